@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstddef>
+
+#include "norvane/geometry/kernel/Vectors.h"
+
+namespace Norvane::Ko::detail {
+
+/// The surface w = a u^2 + b v^2 + c u v + d u + e v + f over the tangent plane of a point, and its principal
+/// curvatures there.
+struct HeightFieldRecord {
+    double a = 0.0, b = 0.0, c = 0.0, d = 0.0, e = 0.0, f = 0.0;
+    /// Principal curvatures, k1 >= k2, and their unit directions. Positive where the surface bends towards
+    /// the normal.
+    double k1 = 0.0, k2 = 0.0;
+    RyGeVector3d dir1, dir2;
+    /// Rotation from world to local coordinates (rows u, v, w) and its transpose.
+    double R[9] = {};
+    double Rt[9] = {};
+};
+
+/// Fits the surface to `n` points around `centre` over the plane across `normal`, a unit vector; without one
+/// it is fitted first. All coefficients are 0 when the points don't determine the surface.
+void FitLocalHeightField(HeightFieldRecord& out, const RyGePoint3d& centre, const RyGePoint3d* points,
+                         std::size_t n, const RyGeVector3d* normal);
+
+void ComputePrincipalCurvatures(HeightFieldRecord& record);
+
+}  // namespace Norvane::Ko::detail

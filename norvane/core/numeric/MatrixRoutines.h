@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstddef>
+
+#include "norvane/geometry/kernel/Vectors.h"
+
+namespace Norvane::Ko::detail {
+
+// Matrices are arrays of doubles, row by row.
+
+/// Eigenvalues and unit eigenvectors (column k of `vectors` for eigenvalue k, unsorted) of the symmetric n x
+/// n matrix `a`, which is left diagonalised. False when an off-diagonal entry of at least `eps` is left after
+/// 1000 rotations.
+bool SymmetricEigenDecompose(double* a, int n, double* eigenvalues, double* vectors, double eps);
+
+/// The direction in which points of the 3 x 3 covariance `cov` spread least, with their spread. Destroys
+/// `cov`.
+void PlaneNormalFromCovariance(double cov[9], RyGeVector3d& normal, double& smallestEigenvalue);
+
+/// Inverts the n x n matrix `a` in place. Answers 0, and leaves `a` half transformed, when it has no inverse.
+int InvertMatrix(double* a, int n);
+
+/// t (n x m) = the transpose of a (m x n).
+void TransposeMatrix(const double* a, double* t, std::size_t m, std::size_t n);
+
+/// c (m x n) = a (m x k) times b (k x n).
+void MultiplyMatrices(const double* a, const double* b, double* c, std::size_t m, std::size_t k,
+                      std::size_t n);
+
+}  // namespace Norvane::Ko::detail

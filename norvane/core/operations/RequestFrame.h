@@ -1,0 +1,35 @@
+#pragma once
+
+#include "norvane/core/data/DataAccess.h"
+#include "norvane/core/progress/Progress.h"
+
+namespace Norvane::Ko::detail {
+
+/// What every operation of the interface opens first: its progress, connected to the host's callback, and its
+/// stage text. However the operation ends, the progress ends at 1.
+class RequestFrame {
+public:
+    RequestFrame(IProgressCallback* callback, const char* stage) : ticker_(progress_, 1)
+    {
+        progress_.setCallback(callback);
+        progress_.setMessage(stage);
+    }
+
+    Progress& progress() { return progress_; }
+    bool isCancelled() const { return progress_.isCancelled(); }
+
+    /// The data of `handle`, prepared with 10 neighbours within the next `weight` of the progress; null when
+    /// that fails.
+    PCDataBase* prepare(PCDataHandle& handle, double weight, bool orient = false)
+    {
+        Progress preparation;
+        progress_.createSubProgress(weight, preparation);
+        return GetPreparedPCData(handle, preparation, orient);
+    }
+
+private:
+    Progress progress_;
+    ProgressTicker ticker_;
+};
+
+}  // namespace Norvane::Ko::detail
