@@ -6,12 +6,13 @@
 
 namespace Norvane::Ko::detail {
 
-// Each fit answers false, with outputs not to be relied on, when the points don't determine a line.
+// Each fit answers false, with outputs not to be relied on, for fewer than 2 points.
 
 /// The line through the centroid along which the points spread most, with a unit direction.
 bool FitLine2d(const std::vector<RyGePoint2d>& points, RyGePoint2d& origin, RyGeVector2d& direction);
 
-/// The same line, and the smallest and largest parameter among the points nearer to it than `threshold`.
+/// The same line, and the smallest and largest parameter among the points nearer to it than `threshold`. Also
+/// false when these are fewer than 2.
 bool FitLineSegment2d(const std::vector<RyGePoint2d>& points, RyGePoint2d& origin, RyGeVector2d& direction,
                       double& startParam, double& endParam, double threshold);
 
@@ -19,6 +20,7 @@ bool FitLineSegment2d(const std::vector<RyGePoint2d>& points, RyGePoint2d& origi
 bool FitLine2dSlope(const std::vector<RyGePoint2d>& points, double& slope, double& intercept);
 
 /// The line y = slope x + intercept that fits best around `centre`: points at the distance `h` weigh 1/e.
+/// Also false when these have a single x.
 bool FitLocalLine2dMLS(const RyGePoint2d& centre, const std::vector<RyGePoint2d>& points, double h,
                        double& slope, double& intercept);
 

@@ -1,0 +1,94 @@
+#include "norvane/core/fitting/PlaneFit.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+
+#include "norvane/core/numeric/MatrixRoutines.h"
+
+namespace Norvane::Ko::detail {
+
+namespace {
+
+/// Products of the deviations from a centre, summed over the points.
+struct Scatter {
+    double xx = 0.0, xy = 0.0, xz = 0.0, yy = 0.0, yz = 0.0, zz = 0.0;
+
+    void add(const RyGeVector3d& d)
+    {
+        xx += d.x * d.x;
+        xy += d.x * d.y;
+        xz += d.x * d.z;
+        yy += d.y * d.y;
+        yz += d.y * d.z;
+        zz += d.z * d.z;
+    }
+};
+
+void SetPlaneAcross(const Scatter& s, PlaneFitRecord& out)
+{
+    double covariance[9] = {s.xx, s.xy, s.xz, s.xy, s.yy, s.yz, s.xz, s.yz, s.zz};
+    PlaneNormalFromCovariance(covariance, out.normal, out.residual);
+    out.normal.normalizeInPlace();
+}
+
+void SetPlaneThrough(const RyGePoint3d* points, std::size_t n, PlaneFitRecord& out)
+{
+    RyGePoint3d sum;
+    for (std::size_t i = 0; i < n; ++i)
+        sum += points[i].asVector();
+    const double count = static_cast<double>(n);
+    out.centre = {sum.x / count, sum.y / count, sum.z / count};
+
+    Scatter scatter;
+    for (std::size_t i = 0; i < n; ++i)
+        scatter.add(points[i] - out.centre);
+    SetPlaneAcross(scatter, out);
+}
+
+}  // namespace
+
+void FitPlane(PlaneFitRecord& out, const RyGePoint3d* points, std::size_t n)
+{
+    if (n == 0) return;
+    SetPlaneThrough(points, n, out);
+    out.valid = true;
+    out.radius = out.centre.distanceTo(points[n - 1]);
+}
+
+void FitPlaneRobust(PlaneFitRecord& out, const RyGePoint3d& centre, const std::vector<RyGePoint3d>& points)
+{
+    constexpr double coincidenceLimit = 1e-6;
+    if (points.empty()) return;
+    double largest = 0.0;
+    for (const RyGePoint3d& p : points)
+        largest = std::max(largest, (p - centre).lengthSquared());
+    const bool coincident = std::sqrt(largest) <= coincidenceLimit;
+    const auto weightOf = [&](const RyGePoint3d& p) {
+        return coincident ? 1.0 : std::exp(-2.0 * (p - centre).lengthSquared() / largest);
+    };
+
+    double weights = 0.0;
+    RyGeVector3d sum;
+    for (const RyGePoint3d& p : points) {
+        const double w = weightOf(p);
+        weights += w;
+        sum += w * p.asVector();
+    }
+    out.centre = {sum.x / weights, sum.y / weights, sum.z / weights};
+
+    Scatter scatter;
+    for (const RyGePoint3d& p : points)
+        scatter.add(weightOf(p) * (p - out.centre));
+    SetPlaneAcross(scatter, out);
+    out.valid = true;
+    out.radius = out.centre.distanceTo(points.back());
+}
+
+void FitPlaneToPoints(PlaneFitRecord& out, const std::vector<RyGePoint3d>& points, std::size_t n)
+{
+    if (n > points.size()) throw std::out_of_range("FitPlaneToPoints");
+    if (n > 0) SetPlaneThrough(points.data(), n, out);
+}
+
+}  // namespace Norvane::Ko::detail
