@@ -1,0 +1,6 @@
+#pragma once
+
+// Everything that a host calls.
+#include "norvane/api/PointData.h"
+#include "norvane/api/Progress.h"
+#include "norvane/api/Records.h"
