@@ -1,34 +1,21 @@
 #include "norvane/core/fitting/PlaneFit.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <stdexcept>
 
+#include "norvane/core/fitting/Scatter.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
 
 namespace Norvane::Ko::detail {
 
 namespace {
 
-/// Products of the deviations from a centre, summed over the points.
-struct Scatter {
-    double xx = 0.0, xy = 0.0, xz = 0.0, yy = 0.0, yz = 0.0, zz = 0.0;
-
-    void add(const RyGeVector3d& d)
-    {
-        xx += d.x * d.x;
-        xy += d.x * d.y;
-        xz += d.x * d.z;
-        yy += d.y * d.y;
-        yz += d.y * d.z;
-        zz += d.z * d.z;
-    }
-};
-
 void SetPlaneAcross(const Scatter& s, PlaneFitRecord& out)
 {
-    double covariance[9] = {s.xx, s.xy, s.xz, s.xy, s.yy, s.yz, s.xz, s.yz, s.zz};
-    PlaneNormalFromCovariance(covariance, out.normal, out.residual);
+    std::array<double, 9> covariance = s.matrix();
+    PlaneNormalFromCovariance(covariance.data(), out.normal, out.residual);
     out.normal.normalizeInPlace();
 }
 

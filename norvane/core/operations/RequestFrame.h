@@ -6,13 +6,13 @@
 namespace Norvane::Ko::detail {
 
 /// What every operation of the interface opens first: its progress, connected to the host's callback, and its
-/// stage text. However the operation ends, the progress ends at 1.
+/// stage text, if it has one. However the operation ends, the progress ends at 1.
 class RequestFrame {
 public:
-    RequestFrame(IProgressCallback* callback, const char* stage) : ticker_(progress_, 1)
+    explicit RequestFrame(IProgressCallback* callback, const char* stage = nullptr) : ticker_(progress_, 1)
     {
         progress_.setCallback(callback);
-        progress_.setMessage(stage);
+        if (stage != nullptr) progress_.setMessage(stage);
     }
 
     Progress& progress() { return progress_; }
