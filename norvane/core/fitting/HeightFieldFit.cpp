@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "norvane/core/fitting/PlaneFit.h"
-#include "norvane/core/numeric/Angles.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
+#include "norvane/core/numeric/PlaneFrame.h"
 
 namespace Norvane::Ko::detail {
 
@@ -16,10 +16,12 @@ constexpr int coefficientCount = 6;
 /// Rotation into the frame whose third axis is `normal`.
 void SetFrame(const RyGeVector3d& normal, HeightFieldRecord& out)
 {
-    const double tilt = std::acos(std::clamp(normal.z, -1.0, 1.0)), azimuth = AzimuthOfUnitVector(normal);
-    const double st = std::sin(tilt), ct = std::cos(tilt), sa = std::sin(azimuth), ca = std::cos(azimuth);
-    const double rotation[9] = {-sa, ca, 0.0, ct * ca, ct * sa, -st, st * ca, st * sa, ct};
-    std::copy_n(rotation, 9, out.R);
+    const PlaneFrame frame(RyGeOrigin3d, normal);
+    const RyGeVector3d axes[3] = {frame.u, frame.v, frame.w};
+    for (int row = 0; row < 3; ++row) {
+        const double axis[3] = {axes[row].x, axes[row].y, axes[row].z};
+        std::copy_n(axis, 3, out.R + 3 * row);
+    }
     TransposeMatrix(out.R, out.Rt, 3, 3);
 }
 

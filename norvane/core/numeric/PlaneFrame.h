@@ -1,0 +1,29 @@
+#pragma once
+
+#include "norvane/geometry/kernel/Vectors.h"
+
+namespace Norvane::Ko::detail {
+
+/// Coordinates in a plane. The frame is left-handed (u x v = -w): for the normal +Z the first coordinate
+/// follows the world's y axis and the second its x axis. Profiles, boundaries and slices all rely on that.
+struct PlaneFrame {
+    RyGePoint3d origin;
+    /// Unit axes in the plane, and its unit normal.
+    RyGeVector3d u = {0, 1, 0}, v = {1, 0, 0}, w = {0, 0, 1};
+
+    PlaneFrame() = default;
+    PlaneFrame(const RyGePoint3d& origin, const RyGeVector3d& unitNormal);
+
+    /// Coordinates of the foot of `p` on the plane.
+    RyGePoint2d project(const RyGePoint3d& p) const
+    {
+        const RyGeVector3d d = p - origin;
+        return {u.dotProduct(d), v.dotProduct(d)};
+    }
+    /// Signed distance of `p` from the plane.
+    double height(const RyGePoint3d& p) const { return w.dotProduct(p - origin); }
+
+    RyGePoint3d lift(const RyGePoint2d& p) const { return origin + p.x * u + p.y * v; }
+};
+
+}  // namespace Norvane::Ko::detail
