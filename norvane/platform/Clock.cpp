@@ -10,4 +10,12 @@ double SteadyMilliseconds()
     return std::chrono::duration<double, std::milli>(now).count();
 }
 
+std::tm LocalTime()
+{
+    const std::time_t now = std::time(nullptr);
+    std::tm local = {};
+    localtime_r(&now, &local);
+    return local;
+}
+
 }  // namespace Norvane::Ko::detail
