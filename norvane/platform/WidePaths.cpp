@@ -8,7 +8,7 @@ namespace Norvane::Ko::detail {
 // ASCII, but UTF-32 text always to UTF-8. A wide character is a UTF-32 one here.
 static_assert(sizeof(wchar_t) == sizeof(char32_t));
 
-std::filesystem::path PathFromWide(const wchar_t* path)
+std::filesystem::path WideToNarrowPath(const wchar_t* path)
 {
     if (path == nullptr) return {};
     const std::wstring_view text = path;
@@ -19,10 +19,14 @@ std::filesystem::path PathFromWide(const wchar_t* path)
     }
 }
 
-std::wstring WideFromPath(const std::filesystem::path& path)
+std::wstring NarrowToWidePath(const std::filesystem::path& path)
 {
-    const std::u32string text = path.u32string();
-    return {text.begin(), text.end()};
+    try {
+        const std::u32string text = path.u32string();
+        return {text.begin(), text.end()};
+    } catch (const std::filesystem::filesystem_error&) {
+        return {};
+    }
 }
 
 }  // namespace Norvane::Ko::detail

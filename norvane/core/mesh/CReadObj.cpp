@@ -143,7 +143,7 @@ void CReadObj::GetMaxMin(float& minX, float& maxX, float& minY, float& maxY, flo
 bool CReadObj::SaveAsPLY(const wchar_t* path) const
 {
     if (!model_) return false;
-    std::ofstream file(Norvane::Ko::detail::PathFromWide(path));
+    std::ofstream file(Norvane::Ko::detail::WideToNarrowPath(path));
     file << PlyText(*model_);
     file.close();
     return !file.fail();
