@@ -57,6 +57,13 @@ public:
         std::fill(begin() + kept, end(), T());
     }
 
+    /// Meant for a few entries: each one beyond the inline capacity moves all others.
+    void append(const T& value)
+    {
+        setSize(size_ + 1);
+        data()[size_ - 1] = value;
+    }
+
 private:
     /// Leaves the entries undefined, except that a list of this size already keeps them.
     void allocate(int n)
