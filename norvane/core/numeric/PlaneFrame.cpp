@@ -1,20 +1,25 @@
 #include "norvane/core/numeric/PlaneFrame.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "norvane/core/numeric/Angles.h"
 
 namespace Norvane::Ko::detail {
 
-PlaneFrame::PlaneFrame(const RyGePoint3d& o, const RyGeVector3d& unitNormal) : origin(o)
+PlaneFrame::PlaneFrame(const RyGePoint3d& o, const RyGeVector3d& unitNormal) : origin(o), w(unitNormal)
 {
-    const double tilt = std::acos(std::clamp(unitNormal.z, -1.0, 1.0));
+    // Near the poles the azimuth counts as 0, so that the noise of a level plane's normal doesn't turn its
+    // frame.
     const double azimuth = AzimuthOfUnitVector(unitNormal);
-    const double st = std::sin(tilt), ct = std::cos(tilt), sa = std::sin(azimuth), ca = std::cos(azimuth);
-    u = {-sa, ca, 0.0};
-    v = {ct * ca, ct * sa, -st};
-    w = {st * ca, st * sa, ct};
+    u = {-std::sin(azimuth), std::cos(azimuth), 0.0};
+    u = (u - u.dotProduct(w) * w).normalized();
+    v = u.crossProduct(w);
+}
+
+PlaneFrame::PlaneFrame(const RyGePoint3d& o, const DirectionAngles& normal)
+    : origin(o), u{-std::sin(normal.azimuth), std::cos(normal.azimuth), 0.0}, w(DirectionOfAngles(normal))
+{
+    v = u.crossProduct(w);
 }
 
 }  // namespace Norvane::Ko::detail

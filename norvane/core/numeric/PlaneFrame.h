@@ -1,5 +1,6 @@
 #pragma once
 
+#include "norvane/core/numeric/Directions.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
 namespace Norvane::Ko::detail {
@@ -13,6 +14,8 @@ struct PlaneFrame {
 
     PlaneFrame() = default;
     PlaneFrame(const RyGePoint3d& origin, const RyGeVector3d& unitNormal);
+    /// Turns with the azimuth of the normal even where the normal is all but vertical.
+    PlaneFrame(const RyGePoint3d& origin, const DirectionAngles& normal);
 
     /// Coordinates of the foot of `p` on the plane.
     RyGePoint2d project(const RyGePoint3d& p) const

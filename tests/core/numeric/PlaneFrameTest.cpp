@@ -2,13 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 namespace Norvane::Ko::detail {
 namespace {
 
 TEST(PlaneFrame, AxesAreOrthonormalAndLeftHandedWhateverTheNormal)
 {
-    const RyGeVector3d normals[] = {{0, 0, 1},  {0, 0, -1},    {1, 0, 0},      {0, -1, 0},
-                                    {1, 2, -3}, {1, 0, 1e-12}, {-0.3, 0.5, 4}, {0, 0, 1.0000000000000002}};
+    const RyGeVector3d normals[] = {{0, 0, 1},    {0, 0, -1},     {1, 0, 0},
+                                    {0, -1, 0},   {1, 2, -3},     {1, 0, 1e-12},
+                                    {0, 1e-3, 1}, {-0.3, 0.5, 4}, {0, 0, 1.0000000000000002}};
     for (const RyGeVector3d& direction : normals) {
         const RyGeVector3d normal = direction.normalized();
         const PlaneFrame frame({1, 2, 3}, normal);
@@ -17,6 +20,16 @@ TEST(PlaneFrame, AxesAreOrthonormalAndLeftHandedWhateverTheNormal)
         EXPECT_LE((frame.u.crossProduct(frame.v) + frame.w).length(), 1e-12);
         EXPECT_NEAR(frame.u.dotProduct(frame.v), 0.0, 1e-12);
     }
+}
+
+TEST(PlaneFrame, FromTheAnglesOfItsNormal)
+{
+    const DirectionAngles tilted = {2.0, 0.7};
+    const PlaneFrame byAngles({1, 2, 3}, tilted), byNormal({1, 2, 3}, DirectionOfAngles(tilted));
+    EXPECT_LE((byAngles.u - byNormal.u).length() + (byAngles.v - byNormal.v).length(), 1e-12);
+
+    const PlaneFrame level({}, DirectionAngles{2.0, 0.0});
+    EXPECT_LE((level.u - RyGeVector3d{-std::sin(2.0), std::cos(2.0), 0}).length(), 1e-15);
 }
 
 TEST(PlaneFrame, ProjectsAndLifts)
