@@ -17,6 +17,19 @@ struct Point2d {
     double x = 0.0, y = 0.0;
 };
 
+/// A line or an arc in the coordinates of its plane.
+struct CurveRecord2d {
+    static constexpr int line = 1;
+    static constexpr int arc = 2;
+
+    int kind = 0;
+    /// Line: x and y of the start, x and y of the end, 0. Arc: x and y of the centre, start angle and end
+    /// angle in radians from the x axis, radius.
+    double d0 = 0.0, d1 = 0.0, d2 = 0.0, d3 = 0.0, d4 = 0.0;
+    /// Arc: 1 when it runs counterclockwise from the start angle to the end angle, 0 when clockwise.
+    unsigned char flag = 0;
+};
+
 /// What every operation answers.
 enum class ErrorCode {
     Success = 0,

@@ -39,7 +39,7 @@ void SolveNormalEquations(double* matrix, const double* rhs, double* x)
     for (int i = 0; i < coefficientCount; ++i)
         diagonal[i] = matrix[i * coefficientCount + i];
     std::fill_n(x, coefficientCount, 0.0);
-    if (InvertMatrix(matrix, coefficientCount) == 0) return;
+    if (!TryInvertMatrix(matrix, coefficientCount)) return;
     for (int i = 0; i < coefficientCount; ++i) {
         // How much the other coefficients blur this one: 1 when they are independent, whatever the scale.
         const double inflation = diagonal[i] * matrix[i * coefficientCount + i];
@@ -85,7 +85,7 @@ void ComputePrincipalCurvatures(HeightFieldRecord& record)
     double first[4] = {1.0 + d * d, d * e, d * e, 1.0 + e * e};
     const double second[4] = {2.0 * record.a / W, record.c / W, record.c / W, 2.0 * record.b / W};
     double shape[4], curvatures[2], vectors[4];
-    InvertMatrix(first, 2);
+    TryInvertMatrix(first, 2);
     MultiplyMatrices(first, second, shape, 2, 2, 2);
     SymmetricEigenDecompose(shape, 2, curvatures, vectors, 1e-12);
 

@@ -8,7 +8,7 @@
 
 namespace Norvane::Ko::detail {
 
-bool FitLine2d(const std::vector<RyGePoint2d>& points, RyGePoint2d& origin, RyGeVector2d& direction)
+bool FitLine2d(std::span<const RyGePoint2d> points, RyGePoint2d& origin, RyGeVector2d& direction)
 {
     if (points.size() < 2) return false;
     RyGePoint2d sum;
@@ -32,7 +32,7 @@ bool FitLine2d(const std::vector<RyGePoint2d>& points, RyGePoint2d& origin, RyGe
     return true;
 }
 
-bool FitLineSegment2d(const std::vector<RyGePoint2d>& points, RyGePoint2d& origin, RyGeVector2d& direction,
+bool FitLineSegment2d(std::span<const RyGePoint2d> points, RyGePoint2d& origin, RyGeVector2d& direction,
                       double& startParam, double& endParam, double threshold)
 {
     if (!FitLine2d(points, origin, direction)) return false;
@@ -53,7 +53,7 @@ bool FitLineSegment2d(const std::vector<RyGePoint2d>& points, RyGePoint2d& origi
     return true;
 }
 
-bool FitLine2dSlope(const std::vector<RyGePoint2d>& points, double& slope, double& intercept)
+bool FitLine2dSlope(std::span<const RyGePoint2d> points, double& slope, double& intercept)
 {
     constexpr double verticalLimit = 1e-6;
     constexpr double steepestAngle = 1.5698255555555556;
@@ -65,7 +65,7 @@ bool FitLine2dSlope(const std::vector<RyGePoint2d>& points, double& slope, doubl
     return true;
 }
 
-bool FitLocalLine2dMLS(const RyGePoint2d& centre, const std::vector<RyGePoint2d>& points, double h,
+bool FitLocalLine2dMLS(const RyGePoint2d& centre, std::span<const RyGePoint2d> points, double h,
                        double& slope, double& intercept)
 {
     constexpr double smallestBandwidth = 1e-6;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <vector>
+#include <span>
 
 #include "norvane/geometry/kernel/Vectors.h"
 
@@ -9,19 +9,19 @@ namespace Norvane::Ko::detail {
 // Each fit answers false, with outputs not to be relied on, for fewer than 2 points.
 
 /// The line through the centroid along which the points spread most, with a unit direction.
-bool FitLine2d(const std::vector<RyGePoint2d>& points, RyGePoint2d& origin, RyGeVector2d& direction);
+bool FitLine2d(std::span<const RyGePoint2d> points, RyGePoint2d& origin, RyGeVector2d& direction);
 
 /// The same line, and the smallest and largest parameter among the points nearer to it than `threshold`. Also
 /// false when these are fewer than 2.
-bool FitLineSegment2d(const std::vector<RyGePoint2d>& points, RyGePoint2d& origin, RyGeVector2d& direction,
+bool FitLineSegment2d(std::span<const RyGePoint2d> points, RyGePoint2d& origin, RyGeVector2d& direction,
                       double& startParam, double& endParam, double threshold);
 
 /// The same line as y = slope x + intercept. A vertical one gets the slope of 89.99 degrees.
-bool FitLine2dSlope(const std::vector<RyGePoint2d>& points, double& slope, double& intercept);
+bool FitLine2dSlope(std::span<const RyGePoint2d> points, double& slope, double& intercept);
 
 /// The line y = slope x + intercept that fits best around `centre`: points at the distance `h` weigh 1/e.
 /// Also false when these have a single x.
-bool FitLocalLine2dMLS(const RyGePoint2d& centre, const std::vector<RyGePoint2d>& points, double h,
+bool FitLocalLine2dMLS(const RyGePoint2d& centre, std::span<const RyGePoint2d> points, double h,
                        double& slope, double& intercept);
 
 }  // namespace Norvane::Ko::detail

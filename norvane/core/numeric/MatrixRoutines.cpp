@@ -137,22 +137,15 @@ void PlaneNormalFromCovariance(double cov[9], RyGeVector3d& normal, double& smal
     normal = {vectors[k], vectors[3 + k], vectors[6 + k]};
 }
 
-int InvertMatrix(double* a, int n)
+bool TryInvertMatrix(double* a, int n)
 {
     constexpr int stackSize = 10;
     Pivot onStack[stackSize];
-    std::unique_ptr<Pivot[]> onHeap(n > stackSize ? new (std::nothrow) Pivot[n] : nullptr);
+    const std::unique_ptr<Pivot[]> onHeap(n > stackSize ? new Pivot[n] : nullptr);
     Pivot* pivots = n > stackSize ? onHeap.get() : onStack;
-    if (pivots == nullptr) {
-        std::printf("out of memory!\n");
-        return 0;
-    }
     for (int k = 0; k < n; ++k) {
         pivots[k] = LargestEntry(a, n, k);
-        if (pivots[k].magnitude == 0.0) {
-            std::printf("invers is not availble!\n");
-            return 0;
-        }
+        if (pivots[k].magnitude == 0.0) return false;
         SwapRows(a, n, pivots[k].row, k);
         SwapColumns(a, n, pivots[k].column, k);
         Eliminate(a, n, k);
@@ -161,7 +154,18 @@ int InvertMatrix(double* a, int n)
         SwapRows(a, n, pivots[k].column, k);
         SwapColumns(a, n, pivots[k].row, k);
     }
-    return 1;
+    return true;
+}
+
+int InvertMatrix(double* a, int n)
+{
+    try {
+        if (TryInvertMatrix(a, n)) return 1;
+        std::printf("invers is not availble!\n");
+    } catch (const std::bad_alloc&) {
+        std::printf("out of memory!\n");
+    }
+    return 0;
 }
 
 void TransposeMatrix(const double* a, double* t, std::size_t m, std::size_t n)

@@ -17,7 +17,10 @@ bool SymmetricEigenDecompose(double* a, int n, double* eigenvalues, double* vect
 /// `cov`.
 void PlaneNormalFromCovariance(double cov[9], RyGeVector3d& normal, double& smallestEigenvalue);
 
-/// Inverts the n x n matrix `a` in place. Answers 0, and leaves `a` half transformed, when it has no inverse.
+/// Inverts the n x n matrix `a` in place. False, with `a` half transformed, when it has no inverse.
+bool TryInvertMatrix(double* a, int n);
+
+/// The same, but answers 1 or 0 and tells the process's standard output why it failed.
 int InvertMatrix(double* a, int n);
 
 /// t (n x m) = the transpose of a (m x n).

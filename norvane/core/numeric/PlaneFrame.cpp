@@ -22,4 +22,11 @@ PlaneFrame::PlaneFrame(const RyGePoint3d& o, const DirectionAngles& normal)
     v = u.crossProduct(w);
 }
 
+void PlaneFrame::writeTransform(double (&matrix)[16]) const
+{
+    const double rows[16] = {u.x, v.x, w.x, origin.x, u.y, v.y, w.y, origin.y,
+                             u.z, v.z, w.z, origin.z, 0.0, 0.0, 0.0, 1.0};
+    std::copy_n(rows, 16, matrix);
+}
+
 }  // namespace Norvane::Ko::detail

@@ -27,6 +27,9 @@ struct PlaneFrame {
     double height(const RyGePoint3d& p) const { return w.dotProduct(p - origin); }
 
     RyGePoint3d lift(const RyGePoint2d& p) const { return origin + p.x * u + p.y * v; }
+
+    /// The 4 x 4 matrix, row by row, that takes (x, y, height, 1) to the point in space.
+    void writeTransform(double (&matrix)[16]) const;
 };
 
 }  // namespace Norvane::Ko::detail

@@ -55,7 +55,7 @@ TEST(LineFit2d, VerticalLinesAndTooFewPoints)
     EXPECT_FALSE(FitLocalLine2dMLS({3, 1}, vertical, 1.0, slope, intercept));
     EXPECT_FALSE(FitLocalLine2dMLS({0.1, 1}, vertical, 1.0, slope, intercept));
     EXPECT_FALSE(FitLocalLine2dMLS({0, 0}, LinePoints(), 1e-7, slope, intercept));
-    EXPECT_FALSE(FitLine2dSlope({{1, 1}}, slope, intercept));
+    EXPECT_FALSE(FitLine2dSlope(std::vector<RyGePoint2d>{{1, 1}}, slope, intercept));
 }
 
 }  // namespace

@@ -1,0 +1,51 @@
+#include "norvane/Algorithm/profile/CurveFitting2D.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace Norvane::Ko::detail {
+
+namespace {
+
+/// How closely `curve` follows the points, infinite for a perfect fit; 0 when it doesn't represent them.
+double ScoreOf(const PrimitiveCurve& curve, std::span<const RyGePoint2d> points, double tolerance)
+{
+    if (3.0 * tolerance > curve.Length()) return 0.0;
+    double sum = 0.0, largest = 0.0;
+    for (const RyGePoint2d& p : points) {
+        const double distance = std::abs(curve.Distance(p));
+        sum += distance;
+        largest = std::max(largest, distance);
+    }
+    const double mean = sum / static_cast<double>(points.size());
+    if (!(mean < 2.0 * tolerance)) return 0.0;
+    return 1.0 / (0.99 * mean + 0.01 * largest);
+}
+
+/// Arcs of a larger radius are flat over the extent of the points.
+double LargestArcRadius(std::span<const RyGePoint2d> points)
+{
+    constexpr double diagonals = 2.5;
+    const auto [left, right] = std::ranges::minmax(points, {}, &RyGePoint2d::x);
+    const auto [bottom, top] = std::ranges::minmax(points, {}, &RyGePoint2d::y);
+    return diagonals * std::hypot(right.x - left.x, top.y - bottom.y);
+}
+
+}  // namespace
+
+std::unique_ptr<PrimitiveCurve> FitCurve2d(std::span<const RyGePoint2d> points, double tolerance)
+{
+    std::unique_ptr<PrimitiveCurve> best;
+    double bestScore = 0.0;
+    if (std::unique_ptr<LinePrimitive> line = LinePrimitive::LSFit(points)) {
+        bestScore = ScoreOf(*line, points, tolerance);
+        if (bestScore > 0.0) best = std::move(line);
+    }
+    std::unique_ptr<ArcPrimitive> arc = ArcPrimitive::LSFit(points);
+    if (arc && arc->Radius() <= LargestArcRadius(points) && ScoreOf(*arc, points, tolerance) > bestScore)
+        best = std::move(arc);
+    return best;
+}
+
+}  // namespace Norvane::Ko::detail

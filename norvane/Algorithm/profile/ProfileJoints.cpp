@@ -1,0 +1,212 @@
+#include "norvane/Algorithm/profile/ProfileJoints.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <optional>
+
+namespace Norvane::Ko::detail {
+
+namespace {
+
+/// None for parallel lines and for directions of length 0.
+std::optional<RyGePoint2d> CrossingOfLines(const RyGePoint2d& p, const RyGeVector2d& d, const RyGePoint2d& q,
+                                           const RyGeVector2d& e)
+{
+    const double determinant = d.x * e.y - d.y * e.x;
+    if (!(std::abs(determinant) > RyGeDefaultTol.vectorTol * d.length() * e.length())) return std::nullopt;
+    const RyGeVector2d w = q - p;
+    return p + (w.x * e.y - w.y * e.x) / determinant * d;
+}
+
+/// Common points of two carriers, of which one is a circle.
+struct CircleCrossings {
+    int count = 0;
+    RyGePoint2d points[2];
+
+    const RyGePoint2d& nearestTo(const RyGePoint2d& p) const
+    {
+        return count == 2 && points[1].distanceTo(p) <= points[0].distanceTo(p) ? points[1] : points[0];
+    }
+};
+
+/// The points of a circle at `along` from its centre in the unit direction `d`: one, where they touch, or
+/// two.
+CircleCrossings CrossingsAlong(const ArcPrimitive& circle, double along, const RyGeVector2d& d)
+{
+    const RyGePoint2d foot = circle.Center() + along * d;
+    const double r = circle.Radius();
+    if (std::abs(std::abs(along) - r) <= RyGeDefaultTol.pointTol) return {1, {foot, foot}};
+    if (!(std::abs(along) < r)) return {};
+    const double half = std::sqrt(r * r - along * along);
+    const RyGeVector2d aside = {-d.y, d.x};
+    return {2, {foot - half * aside, foot + half * aside}};
+}
+
+CircleCrossings CrossingsOf(const ArcPrimitive& circle, const LinePrimitive& line)
+{
+    RyGeVector2d d = line.EndPoint() - line.StartPoint();
+    d.normalizeInPlace();
+    const RyGeVector2d normal = {-d.y, d.x};
+    return CrossingsAlong(circle, (line.StartPoint() - circle.Center()).dotProduct(normal), normal);
+}
+
+CircleCrossings CrossingsOf(const ArcPrimitive& a, const ArcPrimitive& b)
+{
+    const double distance = a.Center().distanceTo(b.Center());
+    const double outside = distance - (a.Radius() + b.Radius());
+    const double inside = std::abs(a.Radius() - b.Radius()) - distance;
+    if (std::max(outside, inside) > RyGeDefaultTol.pointTol) return {};
+    const RyGeVector2d d = 1.0 / distance * (b.Center() - a.Center());
+    const double along =
+        (distance * distance + a.Radius() * a.Radius() - b.Radius() * b.Radius()) / (2.0 * distance);
+    return CrossingsAlong(a, std::clamp(along, -a.Radius(), a.Radius()), d);
+}
+
+bool AreSameCircle(const ArcPrimitive& a, const ArcPrimitive& b)
+{
+    return a.Center().distanceTo(b.Center()) <= RyGeDefaultTol.pointTol &&
+           std::abs(a.Radius() - b.Radius()) <= RyGeDefaultTol.pointTol;
+}
+
+}  // namespace
+
+ProfileJoiner::ProfileJoiner(CurveList& curves, double angleDegrees, double joinDistance)
+    : curves_(curves), minAngle_(angleDegrees * std::numbers::pi / 180.0), joinDistance_(joinDistance)
+{
+}
+
+LinePrimitive* ProfileJoiner::lineOf(CurveEnd end) const
+{
+    return dynamic_cast<LinePrimitive*>(curves_[end / 2].get());
+}
+
+ArcPrimitive* ProfileJoiner::arcOf(CurveEnd end) const
+{
+    return dynamic_cast<ArcPrimitive*>(curves_[end / 2].get());
+}
+
+void ProfileJoiner::moveEnd(CurveEnd end, const RyGePoint2d& p)
+{
+    PrimitiveCurve& curve = *curves_[end / 2];
+    end % 2 == 0 ? curve.SetStartPoint(p) : curve.SetEndPoint(p);
+}
+
+void ProfileJoiner::connect(const RyGePoint2d& from, const RyGePoint2d& to, std::vector<CurveEnd>& sequence)
+{
+    sequence.push_back(2 * curves_.size());
+    sequence.push_back(2 * curves_.size() + 1);
+    curves_.push_back(std::make_unique<LinePrimitive>(from, to));
+}
+
+bool ProfileJoiner::join(CurveEnd exit, CurveEnd entry, std::vector<CurveEnd>& sequence)
+{
+    const LinePrimitive *i = lineOf(exit), *j = lineOf(entry);
+    if (i != nullptr && j != nullptr) {
+        const double cosine = std::abs(i->Direction().dotProduct(j->Direction()));
+        if (std::acos(std::min(cosine, 1.0)) < minAngle_) {
+            joinParallelLines(exit, entry, sequence);
+        } else {
+            const std::optional<RyGePoint2d> corner =
+                CrossingOfLines(i->StartPoint(), i->EndPoint() - i->StartPoint(), j->StartPoint(),
+                                j->EndPoint() - j->StartPoint());
+            if (!corner) return false;
+            entry = joinCrossingLines(exit, entry, *corner, sequence);
+        }
+    } else if (i != nullptr || j != nullptr) {
+        joinLineAndArc(exit, entry, sequence);
+    } else {
+        joinArcs(exit, entry, sequence);
+    }
+    sequence.push_back(entry);
+    return true;
+}
+
+CurveEnd ProfileJoiner::joinCrossingLines(CurveEnd exit, CurveEnd entry, const RyGePoint2d& corner,
+                                          std::vector<CurveEnd>& sequence)
+{
+    const RyGePoint2d from = pointOf(exit), to = pointOf(entry);
+    if (std::max(from.distanceTo(corner), to.distanceTo(corner)) > 2.0 * joinDistance_) {
+        connect(from, to, sequence);
+        return entry;
+    }
+    const CurveEnd start = entry & ~CurveEnd{1}, end = start + 1;
+    const CurveEnd nearer = pointOf(end).distanceTo(from) > pointOf(start).distanceTo(from) ? start : end;
+    moveEnd(exit, corner);
+    moveEnd(nearer, corner);
+    return nearer;
+}
+
+void ProfileJoiner::joinParallelLines(CurveEnd exit, CurveEnd entry, std::vector<CurveEnd>& sequence)
+{
+    LinePrimitive &i = *lineOf(exit), &j = *lineOf(entry);
+    const RyGePoint2d from = pointOf(exit), to = pointOf(entry);
+    const RyGePoint2d start = i.StartPoint();
+    const RyGePoint2d foot = start + (to - start).dotProduct(i.Direction()) * i.Direction();
+
+    if (to.distanceTo(foot) > joinDistance_) {
+        // A step: both lines end at a connector across them, halfway between their ends.
+        const RyGePoint2d middle = foot + 0.5 * (from - foot);
+        const RyGeVector2d across = {-i.Direction().y, i.Direction().x};
+        const std::optional<RyGePoint2d> landing =
+            CrossingOfLines(middle, across, j.StartPoint(), j.EndPoint() - j.StartPoint());
+        if (landing) {
+            moveEnd(exit, middle);
+            moveEnd(entry, *landing);
+        }
+        connect(landing ? middle : from, landing.value_or(to), sequence);
+        return;
+    }
+    // One line through both, on which they meet.
+    const RyGePoint2d origin = pointOf(OtherEnd(exit)), far = pointOf(OtherEnd(entry));
+    const RyGeVector2d toMeeting = foot + 0.5 * (to - foot) - origin;
+    RyGeVector2d u = toMeeting;
+    u.normalizeInPlace();
+    const double meeting = toMeeting.dotProduct(u), end = (far - origin).dotProduct(u);
+    i = exit % 2 == 0 ? LinePrimitive(origin, u, meeting, 0.0) : LinePrimitive(origin, u, 0.0, meeting);
+    j = entry % 2 == 0 ? LinePrimitive(origin, u, meeting, end) : LinePrimitive(origin, u, end, meeting);
+}
+
+void ProfileJoiner::joinLineAndArc(CurveEnd exit, CurveEnd entry, std::vector<CurveEnd>& sequence)
+{
+    const bool lineFirst = lineOf(exit) != nullptr;
+    const CurveEnd lineEnd = lineFirst ? exit : entry, arcEnd = lineFirst ? entry : exit;
+    const LinePrimitive& line = *lineOf(lineEnd);
+    const RyGePoint2d onArc = pointOf(arcEnd), onLine = pointOf(lineEnd),
+                      lineStart = pointOf(OtherEnd(lineEnd));
+
+    const CircleCrossings crossings = CrossingsOf(*arcOf(arcEnd), line);
+    if (crossings.count == 1) {
+        moveEnd(lineEnd, onArc);
+        return;
+    }
+    if (crossings.count == 2) {
+        const RyGePoint2d corner = crossings.nearestTo(pointOf(exit));
+        const bool beyondLine = (corner - onLine).dotProduct(corner - lineStart) > 0.0;
+        if (!beyondLine || corner.distanceTo(onLine) <= corner.distanceTo(lineStart)) {
+            moveEnd(lineEnd, corner);
+            moveEnd(arcEnd, corner);
+            return;
+        }
+    }
+    const RyGePoint2d foot = line.PointAt(line.ParameterOf(onArc));
+    connect(lineFirst ? foot : onArc, lineFirst ? onArc : foot, sequence);
+    moveEnd(lineEnd, foot);
+}
+
+void ProfileJoiner::joinArcs(CurveEnd exit, CurveEnd entry, std::vector<CurveEnd>& sequence)
+{
+    if (AreSameCircle(*arcOf(exit), *arcOf(entry))) return;
+    const RyGePoint2d from = pointOf(exit), to = pointOf(entry);
+    const CircleCrossings crossings = CrossingsOf(*arcOf(exit), *arcOf(entry));
+    const RyGePoint2d& corner = crossings.nearestTo(from);
+    const bool isFar = std::max(from.distanceTo(corner), to.distanceTo(corner)) > 2.0 * joinDistance_;
+    if (crossings.count == 0 || (crossings.count == 2 && isFar)) {
+        connect(from, to, sequence);
+        return;
+    }
+    moveEnd(exit, corner);
+    moveEnd(entry, corner);
+}
+
+}  // namespace Norvane::Ko::detail

@@ -1,0 +1,109 @@
+#include "norvane/Algorithm/profile/ProfileRegularizer.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+namespace Norvane::Ko::detail {
+namespace {
+
+constexpr double pi = std::numbers::pi;
+
+std::unique_ptr<PrimitiveCurve> Line(const RyGePoint2d& a, const RyGePoint2d& b)
+{
+    return std::make_unique<LinePrimitive>(a, b);
+}
+
+std::unique_ptr<PrimitiveCurve> Arc(const RyGePoint2d& centre, double radius, double from, double to)
+{
+    return std::make_unique<ArcPrimitive>(centre, radius, from, to);
+}
+
+template <class... Curves>
+CurveList List(Curves... curves)
+{
+    CurveList list;
+    (list.push_back(std::move(curves)), ...);
+    return list;
+}
+
+/// Regularises with a join distance of 0.1 and answers the largest gap between successive ends of the first
+/// chain.
+double GapAfterJoining(CurveList& curves)
+{
+    std::vector<std::vector<CurveEnd>> sequences;
+    EXPECT_TRUE(RegularizeProfile(curves, 0.1, 5.0, sequences));
+    EXPECT_EQ(sequences.size(), 1u);
+    const std::vector<CurveEnd>& chain = sequences.front();
+    double gap = 0.0;
+    for (std::size_t i = 1; i < chain.size(); ++i) {
+        if (chain[i] / 2 != chain[i - 1] / 2)
+            gap = std::max(gap, PointOfEnd(curves, chain[i]).distanceTo(PointOfEnd(curves, chain[i - 1])));
+    }
+    return gap;
+}
+
+TEST(ProfileRegularizer, RectangleGetsItsCorners)
+{
+    CurveList curves = List(Line({0.05, 0}, {3.96, 0}), Line({4, 2.97}, {4, 0.02}), Line({0.01, 3}, {3.9, 3}),
+                            Line({0, 0.04}, {0, 3.03}));
+    GapAfterJoining(curves);
+    ASSERT_EQ(curves.size(), 4u);
+    for (const RyGePoint2d& corner : {RyGePoint2d{0, 0}, {4, 0}, {4, 3}, {0, 3}}) {
+        int ends = 0;
+        for (CurveEnd end = 0; end < 8; ++end)
+            ends += PointOfEnd(curves, end).distanceTo(corner) < 1e-9;
+        EXPECT_EQ(ends, 2);
+    }
+}
+
+TEST(ProfileRegularizer, LineMeetsArc)
+{
+    CurveList curves = List(Line({-2, 0}, {-1.03, 0}), Arc({0, 0}, 1, pi / 2, pi - 0.02));
+    EXPECT_LE(GapAfterJoining(curves), 1e-9);
+    EXPECT_EQ(curves.size(), 2u);
+    EXPECT_LE(curves[0]->EndPoint().distanceTo({-1, 0}), 1e-9);
+}
+
+TEST(ProfileRegularizer, WhatDoesNotMeetIsBridged)
+{
+    // A step between parallel lines, and two circles apart.
+    CurveList step = List(Line({0, 0}, {1, 0}), Line({1.05, 0.15}, {2, 0.15}));
+    EXPECT_LE(GapAfterJoining(step), 1e-9);
+    ASSERT_EQ(step.size(), 3u);
+    EXPECT_NEAR(step[2]->Length(), 0.15, 1e-9);
+    EXPECT_NEAR(step[2]->StartPoint().x, 1.025, 1e-9);
+
+    CurveList circles = List(Arc({0, 0}, 1, 0, pi), Arc({2.1, 0}, 1, pi, 2 * pi));
+    EXPECT_LE(GapAfterJoining(circles), 1e-9);
+    ASSERT_EQ(circles.size(), 3u);
+    EXPECT_NEAR(circles[2]->Length(), 0.1, 1e-9);
+}
+
+TEST(ProfileRegularizer, NearlyParallelLinesBecomeOne)
+{
+    CurveList curves = List(Line({0, 0}, {1, 0.01}), Line({1.02, 0.03}, {2, 0.03}));
+    EXPECT_LE(GapAfterJoining(curves), 1e-9);
+    ASSERT_EQ(curves.size(), 2u);
+    const RyGeVector2d a = curves[0]->EndPoint() - curves[0]->StartPoint(),
+                       b = curves[1]->EndPoint() - curves[1]->StartPoint();
+    EXPECT_NEAR(a.x * b.y - a.y * b.x, 0.0, 1e-12);
+}
+
+TEST(ProfileRegularizer, SinglePiecesStayAlone)
+{
+    for (const double joinDistance : {0.1, 0.0}) {
+        CurveList curves = List(Line({0, 0}, {1, 0}), Line({5, 5}, {5, 6}));
+        std::vector<std::vector<CurveEnd>> sequences;
+        EXPECT_TRUE(RegularizeProfile(curves, joinDistance, 5.0, sequences));
+        EXPECT_EQ(sequences, (std::vector<std::vector<CurveEnd>>{{1, 0}, {3, 2}}));
+    }
+    CurveList none;
+    std::vector<std::vector<CurveEnd>> sequences;
+    EXPECT_TRUE(RegularizeProfile(none, 0.1, 5.0, sequences));
+    EXPECT_TRUE(sequences.empty());
+}
+
+}  // namespace
+}  // namespace Norvane::Ko::detail
