@@ -1,0 +1,28 @@
+#pragma once
+
+#include <vector>
+
+#include "norvane/Export.h"
+#include "norvane/api/PointData.h"
+
+namespace Norvane::Ko {
+
+/// A flat piece of a scan.
+struct Plane {
+    /// A point of the plane, and its unit normal, of either sign.
+    Point3d centre;
+    Vector3d normal;
+    /// Points along the rim, in space.
+    std::vector<Point3d> boundaryPoints;
+    /// 4 x 4 matrix, row by row, that takes (x, y, 0, 1) of `curves` to the point in space; all 0 without a
+    /// boundary.
+    double frame[16] = {};
+    /// The lines and arcs of the rim in the coordinates of the plane.
+    std::vector<CurveRecord2d> curves;
+    /// 1 when the curves close up, else 0.
+    unsigned char closed = 0;
+    /// The points of the scan that lie on the plane.
+    std::vector<Point3d> points;
+};
+
+}  // namespace Norvane::Ko
