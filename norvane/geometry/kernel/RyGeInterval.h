@@ -10,9 +10,9 @@ struct RyGeInterval {
     bool boundedAbove = false;
     bool boundedBelow = false;
 
-    explicit RyGeInterval(double tol = 1e-12) : tolerance(tol) {}
+    constexpr explicit RyGeInterval(double tol = 1e-12) : tolerance(tol) {}
     /// Bounded at both ends.
-    RyGeInterval(double lowerBound, double upperBound, double tol = 1e-12)
+    constexpr RyGeInterval(double lowerBound, double upperBound, double tol = 1e-12)
         : lower(lowerBound), upper(upperBound), tolerance(tol), boundedAbove(true), boundedBelow(true)
     {
     }

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <utility>
 
+#include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
+
 RyGeMatrix3d RyGeMatrix3d::productOf(const RyGeMatrix3d& b) const
 {
     RyGeMatrix3d result;
@@ -138,6 +140,35 @@ RyGeMatrix3d AboutCenter(const RyGeMatrix3d& linear, const RyGePoint3d& center)
 }
 
 }  // namespace
+
+namespace {
+
+/// Moves each point by its height above the plane times `v`.
+RyGeMatrix3d MoveByHeight(const RyGeImpPlanarEnt& plane, const RyGeVector3d& v)
+{
+    const RyGeVector3d& n = Norvane::Ko::detail::PlaneNormal(plane);
+    RyGeMatrix3d result = RyGeMatrix3d::makeTranslation(-n.dotProduct(plane.origin().asVector()) * v);
+    const double normal[] = {n.x, n.y, n.z}, move[] = {v.x, v.y, v.z};
+    for (int row = 0; row < 3; ++row) {
+        for (int column = 0; column < 3; ++column)
+            result(row, column) += move[row] * normal[column];
+    }
+    return result;
+}
+
+}  // namespace
+
+RyGeMatrix3d RyGeMatrix3d::makeMirroring(const RyGeImpPlanarEnt& plane)
+{
+    return MoveByHeight(plane, -2.0 * Norvane::Ko::detail::PlaneNormal(plane));
+}
+
+RyGeMatrix3d RyGeMatrix3d::makeParallelProjection(const RyGeImpPlanarEnt& plane,
+                                                  const RyGeVector3d& direction)
+{
+    return MoveByHeight(plane,
+                        direction * (-1.0 / Norvane::Ko::detail::PlaneNormal(plane).dotProduct(direction)));
+}
 
 RyGeMatrix3d& RyGeMatrix3d::setToRotation(double angle, const RyGeVector3d& axis, const RyGePoint3d& center)
 {

@@ -5,6 +5,8 @@
 #include "norvane/Export.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
+class RyGeImpPlanarEnt;
+
 /// Transform of space: 4 x 4 doubles, row by row, with the translation in the last column. The last row is
 /// (0, 0, 0, 1) unless the transform is projective. A new matrix is the identity.
 class NORVANE_API RyGeMatrix3d {
@@ -38,6 +40,9 @@ public:
     /// Turns by `angle` radians, right-handed, about the line through `center` along `axis`.
     static RyGeMatrix3d makeRotation(double angle, const RyGeVector3d& axis, const RyGePoint3d& center);
     static RyGeMatrix3d makeScaling(double factor, const RyGePoint3d& center);
+    static RyGeMatrix3d makeMirroring(const RyGeImpPlanarEnt& plane);
+    /// Moves points along `direction` onto the plane. Undefined when the two are parallel.
+    static RyGeMatrix3d makeParallelProjection(const RyGeImpPlanarEnt& plane, const RyGeVector3d& direction);
 
     RyGeMatrix3d& setToRotation(double angle, const RyGeVector3d& axis, const RyGePoint3d& center);
     RyGeMatrix3d& setToScaling(double factor, const RyGePoint3d& center);

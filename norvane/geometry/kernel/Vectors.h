@@ -7,6 +7,7 @@
 #include "norvane/Export.h"
 #include "norvane/geometry/kernel/RyGeTol.h"
 
+class RyGeImpPlanarEnt;
 class RyGeMatrix3d;
 
 /// A direction or displacement in space.
@@ -16,7 +17,7 @@ struct RyGeVector3d {
     double lengthSquared() const { return x * x + y * y + z * z; }
     double length() const { return std::sqrt(lengthSquared()); }
     double dotProduct(const RyGeVector3d& v) const { return x * v.x + y * v.y + z * v.z; }
-    RyGeVector3d crossProduct(const RyGeVector3d& v) const
+    constexpr RyGeVector3d crossProduct(const RyGeVector3d& v) const
     {
         return {y * v.z - z * v.y, z * v.x - x * v.z, x * v.y - y * v.x};
     }
@@ -66,6 +67,9 @@ struct RyGePoint3d {
     /// Compares within `pointTol`.
     bool isEqualTo(const RyGePoint3d& p, const RyGeTol& tol = RyGeDefaultTol) const;
     double distanceTo(const RyGePoint3d& p) const;
+
+    /// The point of the plane that is reached along `direction`. Undefined when the two are parallel.
+    RyGePoint3d projectAlong(const RyGeImpPlanarEnt& plane, const RyGeVector3d& direction) const;
 
     /// Sets this to `matrix` times `p`, with the translation and the division by the fourth coordinate of a
     /// projective matrix. Declared with `RyGeMatrix3d`.

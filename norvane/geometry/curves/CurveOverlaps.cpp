@@ -1,0 +1,110 @@
+#include "norvane/geometry/curves/CurveOverlaps.h"
+
+#include <algorithm>
+#include <limits>
+#include <optional>
+#include <vector>
+
+namespace Norvane::Ko::detail {
+namespace {
+
+constexpr double infinity = std::numeric_limits<double>::infinity();
+
+/// An end of a curve, or a place where another curve ends on it. An unbounded end lies at infinity.
+struct Cut {
+    double parameter;
+    std::optional<RyGePoint3d> point;
+
+    bool isAt(const Cut& other, const RyGeTol& tol) const
+    {
+        return point && other.point && point->isEqualTo(*other.point, tol);
+    }
+};
+
+std::pair<Cut, Cut> EndsOf(const RyGeImpCurve3d& curve)
+{
+    const auto [interval, start, end] = curve.getIntervalWithEnds();
+    return {interval.boundedBelow ? Cut{interval.lower, start} : Cut{-infinity, {}},
+            interval.boundedAbove ? Cut{interval.upper, end} : Cut{infinity, {}}};
+}
+
+/// The ends of `a` and the places between them where `b` ends, in the order of their parameters.
+std::vector<Cut> CutsOf(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, const RyGeTol& tol)
+{
+    const auto [start, end] = EndsOf(a);
+    const auto [startOfB, endOfB] = EndsOf(b);
+    std::vector<Cut> cuts = {start, end};
+    for (const Cut& cut : {startOfB, endOfB}) {
+        const bool isBetween =
+            cut.point && !cut.isAt(start, tol) && !cut.isAt(end, tol) && a.isOnWithinBounds(*cut.point, tol);
+        if (isBetween) cuts.push_back({a.paramOf(*cut.point, tol), cut.point});
+    }
+    std::sort(cuts.begin(), cuts.end(), [](const Cut& x, const Cut& y) { return x.parameter < y.parameter; });
+    return cuts;
+}
+
+RyGeInterval IntervalBetween(double lower, double upper)
+{
+    RyGeInterval interval;
+    interval.boundedBelow = lower > -infinity;
+    interval.boundedAbove = upper < infinity;
+    if (interval.boundedBelow || interval.boundedAbove) {
+        interval.lower = interval.boundedBelow ? lower : upper;
+        interval.upper = interval.boundedAbove ? upper : lower;
+    }
+    return interval;
+}
+
+double ParameterInside(const RyGeInterval& interval)
+{
+    if (interval.isBounded()) return 0.5 * (interval.lower + interval.upper);
+    return interval.lower + interval.boundedBelow - interval.boundedAbove;  // 1 away from the only end
+}
+
+/// The parameter on `curve` at which a stretch begins or ends there. The two ends of a closed curve are one
+/// point, but only one of the parameters belongs to the stretch.
+double ParameterOn(const RyGeImpCurve3d& curve, const Cut& cut, bool beginsStretch, const RyGeTol& tol)
+{
+    const auto [start, end] = EndsOf(curve);
+    if (!cut.point || cut.isAt(start, tol) || cut.isAt(end, tol))
+        return (beginsStretch ? start : end).parameter;
+    return curve.paramOf(*cut.point, tol);
+}
+
+}  // namespace
+
+bool FindCurveOverlaps(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, IntersectionRecordList& list,
+                       const RyGeTol& tol)
+{
+    list.clear();
+    bool sameDirection = true;
+    if (!a.overlapsCurve(b, sameDirection, tol)) return false;
+
+    // A shared stretch can begin and end only at the ends of the two curves.
+    const std::vector<Cut> cuts = CutsOf(a, b, tol);
+    std::vector<bool> isShared;
+    for (std::size_t i = 0; i + 1 < cuts.size(); ++i) {
+        const RyGeInterval onA = IntervalBetween(cuts[i].parameter, cuts[i + 1].parameter);
+        isShared.push_back(b.isOnWithinBounds(a.evalPoint(ParameterInside(onA)), tol));
+        if (!isShared.back()) continue;
+        double lower = ParameterOn(b, cuts[i], sameDirection, tol);
+        double upper = ParameterOn(b, cuts[i + 1], !sameDirection, tol);
+        if (!sameDirection) std::swap(lower, upper);
+        list.appendOverlap({onA, IntervalBetween(lower, upper), cuts[i].point.value_or(RyGeOrigin3d),
+                            cuts[i + 1].point.value_or(RyGeOrigin3d), sameDirection});
+    }
+
+    const bool isClosed = a.isClosed(tol);
+    const auto [startOfB, endOfB] = EndsOf(b);
+    for (std::size_t i = 0; i < cuts.size(); ++i) {
+        const bool sharedBefore = i > 0 ? isShared[i - 1] : isClosed && isShared.back();
+        const bool sharedBehind = i < isShared.size() ? isShared[i] : isClosed && isShared.front();
+        const bool isAtStart = cuts[i].isAt(startOfB, tol);
+        if (sharedBefore || sharedBehind || (!isAtStart && !cuts[i].isAt(endOfB, tol))) continue;
+        list.append({*cuts[i].point, cuts[i].parameter, (isAtStart ? startOfB : endOfB).parameter,
+                     IntersectionCode::stretchEnd, IntersectionCode::stretchEnd, tol.pointTol});
+    }
+    return !list.isEmpty();
+}
+
+}  // namespace Norvane::Ko::detail

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "norvane/geometry/curves/RyGeImpCurve3d.h"
+#include "norvane/geometry/intersection/IntersectionRecordList.h"
+
+namespace Norvane::Ko::detail {
+
+/// Replaces `list` by the stretches that two curves on one carrier share, with `a` as this curve, and by the
+/// ends at which they only touch. False when there is neither.
+bool FindCurveOverlaps(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, IntersectionRecordList& list,
+                       const RyGeTol& tol = RyGeDefaultTol);
+
+}  // namespace Norvane::Ko::detail

@@ -1,0 +1,110 @@
+#include "norvane/geometry/curves/RyGeImpCurve3d.h"
+
+#include <algorithm>
+
+#include "norvane/geometry/kernel/BoundBlock.h"
+
+bool RyGeImpCurve3d::isKindOf(int kind, bool signedKinds) const
+{
+    return isVariant(kind, EntityKind::curve, EntityKind::curve2d, signedKinds) ||
+           RyGeImpEntity3d::isKindOf(kind, signedKinds);
+}
+
+bool RyGeImpCurve3d::isOn(const RyGePoint3d& point, const RyGeTol& tol) const
+{
+    return closestPointToPoint(point, tol).isEqualTo(point, tol);
+}
+
+IntervalWithEnds RyGeImpCurve3d::getIntervalWithEnds() const
+{
+    IntervalWithEnds result{getInterval(), {}, {}};
+    if (result.interval.boundedBelow) result.start = evalPoint(result.interval.lower);
+    if (result.interval.boundedAbove) result.end = evalPoint(result.interval.upper);
+    return result;
+}
+
+RyGePoint3d RyGeImpCurve3d::evalPoint(double param) const
+{
+    return evalPointAndDerivs(param, {});
+}
+
+RyGePoint3d RyGeImpCurve3d::evalPointAndDerivs(double param, std::span<RyGeVector3d> derivs) const
+{
+    RyGeCurveEvalRecord record;
+    record.moveTo(param);
+    const std::size_t known = std::min(derivs.size(), record.derivatives.size());
+    evaluate(static_cast<int>(known), record);
+    std::copy_n(record.derivatives.begin(), known, derivs.begin());
+    std::fill(derivs.begin() + known, derivs.end(), RyGeZeroVector3d);
+    return record.point;
+}
+
+namespace {
+
+/// The nearest parameter that differs from `param`, to within a factor of 2.
+double NeighbourOf(double param, double direction)
+{
+    double step = 1e-20 * direction;
+    while (param + step == param)
+        step *= 2.0;
+    return param + step;
+}
+
+}  // namespace
+
+RyGePoint3d RyGeImpCurve3d::evalPointBelow(double param, std::span<RyGeVector3d> derivs) const
+{
+    return evalPointAndDerivs(NeighbourOf(param, -1.0), derivs);
+}
+
+RyGePoint3d RyGeImpCurve3d::evalPointAbove(double param, std::span<RyGeVector3d> derivs) const
+{
+    return evalPointAndDerivs(NeighbourOf(param, 1.0), derivs);
+}
+
+bool RyGeImpCurve3d::isOnAtParam(double param, const RyGeTol& tol) const
+{
+    const RyGeInterval interval = getInterval();
+    if ((!interval.boundedBelow || param >= interval.lower) &&
+        (!interval.boundedAbove || param <= interval.upper))
+        return true;
+    const RyGePoint3d point = evalPoint(param);
+    return (interval.boundedBelow && point.isEqualTo(evalPoint(interval.lower), tol)) ||
+           (interval.boundedAbove && point.isEqualTo(evalPoint(interval.upper), tol));
+}
+
+bool RyGeImpCurve3d::isOnWithParam(const RyGePoint3d& point, double& param, const RyGeTol& tol) const
+{
+    const CurvePoint closest = getClosestPointToPoint(point, tol);
+    param = closest.parameter;
+    return closest.point.isEqualTo(point, tol);
+}
+
+bool RyGeImpCurve3d::isOnWithinBounds(const RyGePoint3d& point, const RyGeTol& tol) const
+{
+    return isOn(point, tol);
+}
+
+double RyGeImpCurve3d::paramOf(const RyGePoint3d& point, const RyGeTol& tol) const
+{
+    return getClosestPointToPoint(point, tol).parameter;
+}
+
+bool RyGeImpCurve3d::isClosed(const RyGeTol& tol) const
+{
+    const auto [interval, start, end] = getIntervalWithEnds();
+    return interval.isBounded() && start.isEqualTo(end, tol);
+}
+
+RyGeImpBoundBlock3d RyGeImpCurve3d::boundBlock(bool oriented) const
+{
+    const auto [interval, start, end] = getIntervalWithEnds();
+    if (!isDegenerate()) return boundBlockOverInterval(interval, oriented);
+    return {interval.boundedBelow ? start : end, interval.boundedAbove ? end : start};
+}
+
+bool RyGeImpCurve3d::overlapsCurve(const RyGeImpCurve3d& other, bool& sameDirection, const RyGeTol& tol) const
+{
+    sameDirection = true;
+    return isEqualTo(other, tol);
+}

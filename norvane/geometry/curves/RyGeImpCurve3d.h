@@ -1,0 +1,166 @@
+#pragma once
+
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "norvane/geometry/kernel/EvaluationRecords.h"
+#include "norvane/geometry/kernel/RyGeImpEntity3d.h"
+#include "norvane/geometry/kernel/RyGeInterval.h"
+
+class RyGeImpBoundBlock3d;
+class RyGeImpLinearEnt3d;
+class RyGeImpPlanarEnt;
+class RyGeImpSurface;
+
+/// A point of a curve and its parameter.
+struct CurvePoint {
+    double parameter = 0.0;
+    RyGePoint3d point;
+};
+
+/// A point of the curve that was asked and one of the other curve.
+struct CurvePointPair {
+    CurvePoint onThis, onOther;
+
+    double distance() const { return onThis.point.distanceTo(onOther.point); }
+};
+
+/// The interval of a curve and the points at its bounded ends.
+struct IntervalWithEnds {
+    RyGeInterval interval;
+    RyGePoint3d start, end;
+};
+
+class RyGeImpCurve3d;
+using CurvePieces = std::pair<std::unique_ptr<RyGeImpCurve3d>, std::unique_ptr<RyGeImpCurve3d>>;
+
+/// Base of all curves: a point in space for each parameter of an interval.
+///
+/// A class states its interval, evaluates itself and answers a few questions about its structure. All other
+/// operations build on that; a class overrides those that it can answer directly.
+///
+/// Distances, closest points and point tests are about the curve within its interval. Its carrier is the same
+/// curve without bounds.
+class RyGeImpCurve3d : public RyGeImpEntity3d {
+public:
+    bool isKindOf(int kind, bool signedKinds) const override;
+    bool isOn(const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const override;
+
+    // Interval and direction.
+
+    /// The interval; or, on the carrier, the longest one to the current end, or from the current start.
+    virtual RyGeInterval getInterval(bool toEnd = false, bool fromStart = false) const = 0;
+    IntervalWithEnds getIntervalWithEnds() const;
+    virtual void setInterval(const RyGeInterval& interval, bool notify = true) = 0;
+    /// Back to the natural interval of the curve.
+    virtual void resetInterval() = 0;
+    /// Lets the curve run the other way over the same points.
+    virtual void reverseParam() = 0;
+
+    // Evaluation. A curve has up to three derivatives; those beyond are zero.
+
+    /// Fills what `record` doesn't know yet of the point and the derivatives 1 to `derivCount`, or more.
+    virtual void evaluate(int derivCount, RyGeCurveEvalRecord& record) const = 0;
+    virtual RyGePoint3d evalPoint(double param) const;
+    /// Fills as many derivatives as `derivs` holds, the first one first.
+    RyGePoint3d evalPointAndDerivs(double param, std::span<RyGeVector3d> derivs) const;
+    /// The same just before or behind `param`, which tells the two sides of a corner apart.
+    RyGePoint3d evalPointBelow(double param, std::span<RyGeVector3d> derivs) const;
+    RyGePoint3d evalPointAbove(double param, std::span<RyGeVector3d> derivs) const;
+
+    // Closest points.
+
+    virtual CurvePoint getClosestPointToPoint(const RyGePoint3d& point,
+                                              const RyGeTol& tol = RyGeDefaultTol) const = 0;
+    virtual CurvePointPair getClosestPointsToCurve(const RyGeImpCurve3d& other,
+                                                   const RyGeTol& tol = RyGeDefaultTol) const = 0;
+
+    RyGePoint3d closestPointToPoint(const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const
+    {
+        return getClosestPointToPoint(point, tol).point;
+    }
+    double distanceToPoint(const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const
+    {
+        return closestPointToPoint(point, tol).distanceTo(point);
+    }
+    double distanceToCurve(const RyGeImpCurve3d& other, const RyGeTol& tol = RyGeDefaultTol) const
+    {
+        return getClosestPointsToCurve(other, tol).distance();
+    }
+
+    /// A parameter at which the way to `point` is perpendicular to the curve, or has no length: the one
+    /// nearest to `param`, which receives it. False when there is none.
+    virtual bool getPerpendicularFoot(const RyGePoint3d& point, double& param,
+                                      const RyGeTol& tol = RyGeDefaultTol) const = 0;
+
+    // Tests of points and parameters.
+
+    /// Whether the interval holds `param`, or the curve's start or end point lies there.
+    virtual bool isOnAtParam(double param, const RyGeTol& tol = RyGeDefaultTol) const;
+    /// `param` receives the parameter of the closest point in any case.
+    virtual bool isOnWithParam(const RyGePoint3d& point, double& param,
+                               const RyGeTol& tol = RyGeDefaultTol) const;
+    /// Whether a point of the carrier lies within the interval.
+    virtual bool isOnWithinBounds(const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const;
+    virtual double paramOf(const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const;
+
+    // Shape.
+
+    virtual bool isClosed(const RyGeTol& tol = RyGeDefaultTol) const;
+    /// Asked `asCarrier`, an arc is periodic even when it is no full turn.
+    virtual bool isPeriodic(double& period, bool asCarrier) const = 0;
+    /// Sets `plane` to one that holds the curve.
+    virtual bool isPlanar(RyGeImpPlanarEnt& plane, const RyGeTol& tol = RyGeDefaultTol) const = 0;
+    /// Sets `line` to the unbounded line that holds the curve.
+    virtual bool isLinear(RyGeImpLinearEnt3d& line, const RyGeTol& tol = RyGeDefaultTol) const = 0;
+    /// What the curve has shrunk to, a point or another curve; null for a proper curve.
+    virtual std::unique_ptr<RyGeImpEntity3d> getDegenerateEntity(
+        const RyGeTol& tol = RyGeDefaultTol) const = 0;
+    bool isDegenerate(const RyGeTol& tol = RyGeDefaultTol) const
+    {
+        return getDegenerateEntity(tol) != nullptr;
+    }
+
+    /// The parameter of the point farthest along `direction`; false when there is none.
+    virtual bool extremeParamAlong(const RyGeVector3d& direction, double& param) const = 0;
+    /// The area between the curve and its chord. False when it is undefined.
+    virtual bool chordArea(double fromParam, double toParam, double& area,
+                           const RyGeTol& tol = RyGeDefaultTol) const = 0;
+
+    /// Negative when `toParam` comes first. `tol` is the accuracy relative to the length.
+    virtual double length(double fromParam, double toParam, double tol = RyGeDefaultTol.pointTol) const = 0;
+    /// The parameter `length` away from `datumParam`, or `datumParam` itself when the curve ends before.
+    virtual double paramAtLength(double datumParam, double length, bool forward,
+                                 double tol = RyGeDefaultTol.pointTol) const = 0;
+
+    virtual RyGeImpBoundBlock3d boundBlock(bool oriented) const;
+    virtual RyGeImpBoundBlock3d boundBlockOverInterval(const RyGeInterval& interval, bool oriented) const = 0;
+
+    // Structure.
+
+    /// New curves for the parts before and behind `param`; both null when it doesn't lie between the ends.
+    virtual CurvePieces splitAtParam(double param) const = 0;
+    /// Moves the start or the end point; false when the curve can't do that.
+    virtual bool setEndPoint(bool /*atStart*/, const RyGePoint3d&) { return false; }
+    /// The parameters at which the curve has a corner.
+    virtual std::vector<double> getBreakParams(const RyGeTol& = RyGeDefaultTol) const { return {}; }
+
+    /// Whether both lie on one carrier, so that they may share a stretch.
+    virtual bool overlapsCurve(const RyGeImpCurve3d& other, bool& sameDirection,
+                               const RyGeTol& tol = RyGeDefaultTol) const;
+
+protected:
+    using RyGeImpEntity3d::RyGeImpEntity3d;
+};
+
+namespace Norvane::Ko::detail {
+
+/// The length of the whole curve.
+inline double RyGeCurveLength(const RyGeImpCurve3d& curve)
+{
+    const RyGeInterval interval = curve.getInterval();
+    return curve.length(interval.lower, interval.upper);
+}
+
+}  // namespace Norvane::Ko::detail

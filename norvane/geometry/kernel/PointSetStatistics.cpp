@@ -1,0 +1,77 @@
+#include "norvane/geometry/kernel/PointSetStatistics.h"
+
+#include <algorithm>
+
+#include "norvane/geometry/lines/RyGeImpLinearEnt3d.h"
+#include "norvane/geometry/numeric/SymmetricEigen.h"
+#include "norvane/geometry/planes/PlaneIntersections.h"
+
+namespace Norvane::Ko::detail {
+
+RyGePoint3d PointSetCentroid(const RyArray<RyGePoint3d>& points)
+{
+    if (points.isEmpty()) return {};
+    RyGeVector3d sum;
+    for (const RyGePoint3d& p : points)
+        sum += p.asVector();
+    const double count = points.logicalLength();
+    return {sum.x / count, sum.y / count, sum.z / count};
+}
+
+std::optional<PrincipalAxes> PrincipalAxesOf(const RyArray<RyGePoint3d>& points)
+{
+    PrincipalAxes result;
+    result.centroid = PointSetCentroid(points);
+    DoubleMatrix scatter(3, 3);
+    for (const RyGePoint3d& p : points) {
+        const RyGeVector3d d = p - result.centroid;
+        const double deviation[] = {d.x, d.y, d.z};
+        for (int i = 0; i < 3; ++i) {
+            for (int j = 0; j < 3; ++j)
+                scatter(i, j) += deviation[i] * deviation[j];
+        }
+    }
+    DoubleVector spreads;
+    if (!DecomposeSymmetric(scatter, spreads)) return std::nullopt;
+    for (int k = 0; k < 3; ++k) {
+        result.axes[k] = {scatter(0, k), scatter(1, k), scatter(2, k)};
+        result.spreads[k] = spreads[k];
+    }
+    return result;
+}
+
+bool FitLineToPoints(const RyArray<RyGePoint3d>& points, RyGeImpLinearEnt3d& line, double tol)
+{
+    const std::optional<PrincipalAxes> principal = PrincipalAxesOf(points);
+    if (points.isEmpty() || !principal) return false;
+    const auto& [centroid, axes, spreads] = *principal;
+    line.set(centroid, axes[std::max_element(spreads.begin(), spreads.end()) - spreads.begin()], false,
+             false);
+    return std::all_of(points.begin(), points.end(),
+                       [&](const RyGePoint3d& p) { return line.distanceToPoint(p) <= tol; });
+}
+
+bool IsPointSetPlanar(const RyArray<RyGePoint3d>& points, RyGeImpPlanarEnt& plane, double tol)
+{
+    const std::optional<PrincipalAxes> principal = PrincipalAxesOf(points);
+    if (points.isEmpty() || !principal) return false;
+    const auto& [centroid, axes, spreads] = *principal;
+    SetPlaneOriginNormal(plane, centroid,
+                         axes[std::min_element(spreads.begin(), spreads.end()) - spreads.begin()]);
+    return std::all_of(points.begin(), points.end(), [&](const RyGePoint3d& p) {
+        return std::abs(SignedDistanceToPlane(plane, p)) <= tol;
+    });
+}
+
+bool IsWeightedPointSetPlanar(const RyArray<RyGePoint3d>& weightedPoints, const RyArray<double>& weights,
+                              RyGeImpPlanarEnt& plane, double tol)
+{
+    RyArray<RyGePoint3d> points = weightedPoints;
+    for (int i = 0; i < points.logicalLength(); ++i) {
+        const auto& [x, y, z] = weightedPoints[i];
+        points[i] = {x / weights[i], y / weights[i], z / weights[i]};
+    }
+    return IsPointSetPlanar(points, plane, tol);
+}
+
+}  // namespace Norvane::Ko::detail

@@ -1,0 +1,122 @@
+#include "norvane/geometry/lines/LinearEntityPairs.h"
+
+#include <cmath>
+
+#include "norvane/geometry/curves/ClosestPoints.h"
+#include "norvane/geometry/curves/CurveOverlaps.h"
+#include "norvane/geometry/planes/PlaneIntersections.h"
+
+using namespace Norvane::Ko::detail;
+
+CurvePointPair RyGeImpLinearEnt3d::getClosestPointsToCurve(const RyGeImpCurve3d& other,
+                                                           const RyGeTol& tol) const
+{
+    if (!other.isKindOf(EntityKind::linearEntity, false)) {
+        const CurvePointPair seenFromOther = other.getClosestPointsToCurve(*this, tol);
+        return {seenFromOther.onOther, seenFromOther.onThis};
+    }
+    const auto& line = static_cast<const RyGeImpLinearEnt3d&>(other);
+    if (isPoint(tol)) return {{0.0, origin_}, line.getClosestPointToPoint(origin_, tol)};
+    if (line.isPoint(tol)) return {getClosestPointToPoint(line.origin_, tol), {0.0, line.origin_}};
+
+    const RyGeVector3d normal = direction_.crossProduct(line.direction_);
+    if (!direction_.isParallelWithin(line.direction_)) {
+        // The closest points of the carriers are the answer when they lie within the bounds.
+        const RyGeVector3d between = line.origin_ - origin_;
+        const double scale = 1.0 / normal.lengthSquared();
+        const double onThis = scale * between.crossProduct(line.direction_).dotProduct(normal);
+        const double onOther = scale * between.crossProduct(direction_).dotProduct(normal);
+        if (isOnAtParam(onThis) && line.isOnAtParam(onOther))
+            return {{onThis, evalPoint(onThis)}, {onOther, line.evalPoint(onOther)}};
+    }
+    const std::optional<CurvePointPair> atEnds = ClosestPointsAtCurveEnds(*this, line, tol);
+    return atEnds ? *atEnds : CurvePointPair{{0.0, origin_}, line.getClosestPointToPoint(origin_, tol)};
+}
+
+namespace Norvane::Ko::detail {
+
+namespace {
+
+bool IsInPlaneZ0(const RyGeImpLinearEnt3d& line)
+{
+    return line.origin().z == 0.0 && line.direction().z == 0.0;
+}
+
+bool CrossLinearEnts(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, RyGePoint3d& point,
+                     const RyGeTol& tol)
+{
+    // The crossing is solved in the coordinate plane in which the lines are farthest from parallel.
+    const RyGeVector3d cross = b.direction().crossProduct(a.direction());
+    const double x = std::abs(cross.x), y = std::abs(cross.y), z = std::abs(cross.z);
+    const auto normal = x >= y && x >= z ? &RyGeVector3d::x : y >= z ? &RyGeVector3d::y : &RyGeVector3d::z;
+    const double t = (a.origin() - b.origin()).crossProduct(a.direction()).*normal / cross.*normal;
+    if (!std::isfinite(t) || !b.isOnAtParam(t, tol)) return false;
+
+    // In the plane lines always cross, whatever rounding makes of the point.
+    const RyGePoint3d crossing = b.evalPoint(t);
+    const bool isOnBoth =
+        IsInPlaneZ0(a) && IsInPlaneZ0(b) ? a.isOnWithinBounds(crossing, tol) : a.isOn(crossing, tol);
+    if (isOnBoth) point = crossing;
+    return isOnBoth;
+}
+
+}  // namespace
+
+bool RyGeLinearEntIntersect(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, RyGePoint3d& point,
+                            const RyGeTol& tol)
+{
+    if (a.isPoint() || b.isPoint()) {
+        const RyGePoint3d candidate = a.isPoint() ? a.origin() : b.origin();
+        if (!a.isOn(candidate, tol) || !b.isOn(candidate, tol)) return false;
+        point = candidate;
+        return true;
+    }
+    if (!a.direction().isParallelWithin(b.direction(), tol)) return CrossLinearEnts(a, b, point, tol);
+
+    IntersectionRecordList shared;
+    if (!FindCurveOverlaps(a, b, shared, tol)) return false;
+    if (shared.recordCount() > 0) {
+        point = shared.getRecord(0).point;
+    } else {
+        const OverlapRecord overlap = shared.getOverlap(0);
+        point = overlap.onThis.boundedBelow   ? overlap.start
+                : overlap.onThis.boundedAbove ? overlap.end
+                                              : a.origin();
+    }
+    return true;
+}
+
+std::optional<RyGeImpLinearEnt3d> RyGeLinearEntOverlap(const RyGeImpLinearEnt3d& line,
+                                                       const RyGeImpCurve3d& other, const RyGeTol& tol)
+{
+    IntersectionRecordList shared;
+    FindCurveOverlaps(line, other, shared, tol);
+    if (shared.overlapCount() == 0) return std::nullopt;
+    RyGeImpLinearEnt3d piece = line;
+    piece.setInterval(shared.getOverlap(0).onThis);
+    return piece;
+}
+
+bool RyGeLinearEntIsColinear(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, const RyGeTol& tol)
+{
+    return a.direction().isParallelWithin(b.direction(), tol) && a.carrier().isOn(b.origin(), tol);
+}
+
+bool RyGeLinearEntIsOnPlane(const RyGeImpLinearEnt3d& line, const RyGeImpPlanarEnt& plane, const RyGeTol& tol)
+{
+    return LineParallelToPlane(plane, line, tol) &&
+           FootOnPlane(plane, line.origin()).isEqualTo(line.origin(), tol);
+}
+
+bool MergeColinearSegments(RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, const RyGeTol& tol)
+{
+    const auto [intervalA, start, endA] = a.getIntervalWithEnds();
+    const auto [intervalB, startB, end] = b.getIntervalWithEnds();
+    const bool canMerge = intervalA.isBounded() && intervalB.isBounded() &&
+                          RyGeLinearEntIsColinear(a, b, tol) &&
+                          a.direction().dotProduct(b.direction()) > 0.0 && !start.isEqualTo(end, tol);
+    if (canMerge) a.setSegment(start, end);
+    return canMerge;
+}
+
+}  // namespace Norvane::Ko::detail

@@ -1,0 +1,211 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <random>
+
+#include "norvane/geometry/kernel/PointEntities.h"
+#include "norvane/geometry/kernel/PointSetStatistics.h"
+#include "norvane/geometry/lines/Lines.h"
+#include "norvane/geometry/planes/GlobalPlanesAndAxes.h"
+#include "norvane/geometry/planes/PlaneIntersections.h"
+
+using namespace Norvane::Ko::detail;
+
+namespace {
+
+void ExpectNear(const RyGePoint3d& a, const RyGePoint3d& b, double within = 1e-12)
+{
+    EXPECT_NEAR(a.x, b.x, within);
+    EXPECT_NEAR(a.y, b.y, within);
+    EXPECT_NEAR(a.z, b.z, within);
+}
+
+RyGePlane Square(RyGePlane plane = RyGePlane())
+{
+    plane.setUVIntervals({RyGeInterval(0.0, 1.0), RyGeInterval(0.0, 1.0)});
+    return plane;
+}
+
+TEST(Planes, NormalFollowsReversalAndMirroring)
+{
+    RyGePlane plane(0.0, 0.0, 2.0, -10.0);
+    ExpectNear(plane.origin(), {0, 0, 5});
+    EXPECT_EQ(PlaneNormal(plane), (RyGeVector3d{0, 0, 1}));
+    EXPECT_EQ(SignedDistanceToPlane(plane, {3, 4, 7}), 2.0);
+    plane.reverseNormal();
+    EXPECT_EQ(SignedDistanceToPlane(plane, {3, 4, 7}), -2.0);
+    SetPlaneOriginNormal(plane, {1, 2, 3}, {0, 3, 4});
+    EXPECT_NEAR((PlaneNormal(plane) - RyGeVector3d{0, 0.6, 0.8}).length(), 0.0, 1e-15);
+
+    // A point in front of the plane stays in front of it.
+    const RyGePlane mirror({0, 0, 1}, {1, 2, 3});
+    const RyGePoint3d inFront = {4, 5, 6};
+    const double distance = SignedDistanceToPlane(plane, inFront);
+    plane.mirror(mirror);
+    EXPECT_NEAR(SignedDistanceToPlane(plane, RyGeMatrix3d::makeMirroring(mirror) * inFront), distance, 1e-12);
+    EXPECT_TRUE(plane.isKindOf(24, true) && plane.isKindOf(25, true) && plane.isKindOf(28, false));
+    EXPECT_FALSE(plane.isKindOf(25, false));
+}
+
+TEST(Planes, MatrixBuilders)
+{
+    const RyGePlane ground;
+    ExpectNear(RyGeMatrix3d::makeMirroring(ground) * RyGePoint3d{1, 2, 3}, {1, 2, -3});
+    ExpectNear(RyGeMatrix3d::makeParallelProjection(ground, {1, 0, 1}) * RyGePoint3d{0, 0, 1}, {-1, 0, 0});
+
+    const RyGePlane slope({1, 2, 3}, {1, -2, 2});
+    const RyGePoint3d p = {7, -4, 9};
+    const RyGePoint3d onSlope = RyGeMatrix3d::makeParallelProjection(slope, {0, 0, 1}) * p;
+    EXPECT_NEAR(SignedDistanceToPlane(slope, onSlope), 0.0, 1e-12);
+    ExpectNear(onSlope, {p.x, p.y, onSlope.z});
+    ExpectNear(p.projectAlong(slope, {0, 0, 1}), onSlope);
+}
+
+TEST(Planes, ParametersOfSkewedAxes)
+{
+    RyGePlane plane;
+    plane.set({1, 1, 1}, {2, 0, 0}, {3, 0.5, 0});
+    const RyGePoint2d uv = plane.paramOf(plane.evalPoint(-0.7, 4.0) + RyGeVector3d{0, 0, 5});
+    EXPECT_NEAR(uv.x, -0.7, 1e-12);
+    EXPECT_NEAR(uv.y, 4.0, 1e-12);
+
+    RyGeImpPointOnSurface point(plane, {1, 1});
+    ExpectNear(point.point3d(), {6, 1.5, 1});
+    plane.translateBy({0, 0, 1});
+    ExpectNear(point.point3d(), {6, 1.5, 2});
+    ExpectNear(RyGeImpPointOnSurface().point3d(), {0, 0, 0});
+    ExpectNear(RyGeStaticZXPlane.evalPoint(1, 1), {-1, 0, 1});
+}
+
+TEST(Planes, BoundaryRunsCounterClockwise)
+{
+    const auto sides = Square().getBoundaryCurves();
+    for (int i = 0; i < 4; ++i) {
+        ASSERT_TRUE(sides[i] && sides[(i + 1) % 4]);
+        ExpectNear(sides[i]->getIntervalWithEnds().end, sides[(i + 1) % 4]->getIntervalWithEnds().start);
+    }
+    RyGePlane halfPlane;
+    UVIntervals bounds;
+    bounds.u.boundedBelow = true;
+    halfPlane.setUVIntervals(bounds);
+    const auto edge = halfPlane.getBoundaryCurves();
+    EXPECT_TRUE(!edge[0] && !edge[1] && !edge[2] && edge[3]);
+}
+
+TEST(Planes, ClosestPointStaysWithinBounds)
+{
+    EXPECT_EQ(RyGePlane().distanceToPoint({1, 2, -5}), 5.0);
+    ExpectNear(Square().closestPointToPoint({2, 0.5, 1}), {1, 0.5, 0});
+    ExpectNear(Square().closestPointToPoint({0.2, 0.5, 1}), {0.2, 0.5, 0});
+    EXPECT_TRUE(Square().isOn({1.0 + 1e-11, 0.5, 0}));
+    EXPECT_FALSE(Square().isOn({1.0 + 1e-9, 0.5, 0}));
+}
+
+TEST(Planes, CrossingOfALine)
+{
+    const RyGePlane ground;
+    RyGePoint3d point = {9, 9, 9};
+    EXPECT_TRUE(IntersectPlaneLine(ground, RyGeSegment3d({1, 2, -1}, {1, 4, 1}), point));
+    ExpectNear(point, {1, 3, 0});
+    EXPECT_FALSE(IntersectPlaneLine(ground, RyGeSegment3d({5, 5, 2}, {5, 5, 1}), point));
+    ExpectNear(point, {5, 5, 0});
+    EXPECT_FALSE(IntersectPlaneLine(ground, RyGeLine3d({0, 0, 1}, {1, 0, 1}), point));
+    ExpectNear(point, {5, 5, 0});
+    EXPECT_FALSE(IntersectPlaneLine(Square(), RyGeLine3d({2, 0, 1}, {2, 0, 2}), point));
+}
+
+TEST(Planes, IntersectionOfUnboundedPlanes)
+{
+    std::mt19937 engine(3);
+    std::uniform_real_distribution<double> coordinate(-1.0, 1.0);
+    const auto next = [&] {
+        return RyGeVector3d{coordinate(engine), coordinate(engine), coordinate(engine)};
+    };
+    for (int i = 0; i < 300; ++i) {
+        const RyGePlane a(RyGeOrigin3d + next(), next()), b(RyGeOrigin3d + next(), next());
+        RyGeImpLinearEnt3d line;
+        ASSERT_TRUE(IntersectPlanes(a, b, line));
+        for (const double t : {0.0, 1.0, -3.0}) {
+            EXPECT_NEAR(SignedDistanceToPlane(a, line.evalPoint(t)), 0.0, 1e-10);
+            EXPECT_NEAR(SignedDistanceToPlane(b, line.evalPoint(t)), 0.0, 1e-10);
+        }
+        EXPECT_NEAR((line.origin() - a.origin()).dotProduct(line.direction()), 0.0, 1e-10);
+    }
+    RyGeImpLinearEnt3d line({7, 7, 7}, {1, 1, 1}, false, false);
+    EXPECT_FALSE(IntersectPlanes(RyGePlane(), RyGePlane(0, 0, 1, -1), line));
+    ExpectNear(line.origin(), {7, 7, 7});
+}
+
+TEST(Planes, IntersectionWithinBounds)
+{
+    const auto sharedWith = [](const RyGePlane& bounded, const RyGePlane& other) {
+        RyGeImpLinearEnt3d line;
+        EXPECT_TRUE(IntersectPlanes(bounded, other, line));
+        return line.getIntervalWithEnds();
+    };
+    const IntervalWithEnds across = sharedWith(Square(), RyGePlane(1, 0, 0, -0.5));
+    ExpectNear(across.start, {0.5, 0, 0});
+    ExpectNear(across.end, {0.5, 1, 0});
+    const IntervalWithEnds diagonal = sharedWith(Square(), RyGePlane(1, -1, 0, 0));
+    EXPECT_NEAR(diagonal.start.distanceTo(diagonal.end), std::sqrt(2.0), 1e-12);
+    const IntervalWithEnds edge = sharedWith(Square(), RyGePlane(1, 0, 0, 0));
+    EXPECT_NEAR(edge.start.distanceTo(edge.end), 1.0, 1e-12);
+
+    // Two squares that share half an edge-to-edge line.
+    RyGePlane upright;
+    upright.set({0.5, 0.5, -0.5}, {0, 1, 0}, {0, 0, 1});
+    const IntervalWithEnds half = sharedWith(Square(), Square(upright));
+    EXPECT_NEAR(half.start.distanceTo(half.end), 0.5, 1e-12);
+
+    RyGePlane halfPlane;
+    UVIntervals bounds;
+    bounds.v.boundedBelow = true;
+    halfPlane.setUVIntervals(bounds);
+    const IntervalWithEnds ray = sharedWith(halfPlane, RyGePlane(1, 0, 0, -0.5));
+    EXPECT_TRUE(ray.interval.boundedBelow && !ray.interval.boundedAbove);
+    ExpectNear(ray.start, {0.5, 0, 0});
+
+    RyGeImpLinearEnt3d line;
+    EXPECT_FALSE(IntersectPlanes(Square(), RyGePlane(1, 1, 0, 0), line)) << "touches a corner";
+    EXPECT_FALSE(IntersectPlanes(Square(), RyGePlane(1, 0, 0, -2), line)) << "passes by";
+}
+
+TEST(Planes, CoplanarityFarFromTheOrigin)
+{
+    RyGePlane plane({1, 2, 3}, {1, 1, 1}), reversed = plane;
+    reversed.reverseNormal();
+    EXPECT_TRUE(ArePlanesCoplanar(plane, reversed));
+    RyGePlane shifted = plane;
+    shifted.translateBy(1e-3 * PlaneNormal(plane));
+    EXPECT_FALSE(ArePlanesCoplanar(plane, shifted));
+    const RyGePlane far(plane.evalPoint(3e6, 0.0), {1, 1, 1 + 1e-13});
+    EXPECT_TRUE(ArePlanesCoplanar(plane, far));
+}
+
+TEST(PointSets, PlaneAndLineThroughNoisyPoints)
+{
+    std::mt19937 engine(11);
+    std::uniform_real_distribution<double> along(-50.0, 50.0), noise(-1e-4, 1e-4);
+    RyArray<RyGePoint3d> onLine, onPlane;
+    for (int i = 0; i < 1000; ++i) {
+        const RyGePoint3d p = {1e5 + noise(engine), 2e5 + noise(engine), 50 + noise(engine)};
+        onLine.append(p + along(engine) / 3.0 * RyGeVector3d{1, 2, 2});
+        onPlane.append(p + along(engine) * RyGeVector3d{1, 0, 0} + along(engine) * RyGeVector3d{0, 0.6, 0.8});
+    }
+    RyGeImpLinearEnt3d line;
+    EXPECT_TRUE(FitLineToPoints(onLine, line, 5e-4));
+    EXPECT_FALSE(FitLineToPoints(onLine, line, 1e-6));
+    EXPECT_LT(line.direction().crossProduct({1, 2, 2}).length() / 3.0, 1e-5);
+    RyGePlane plane;
+    EXPECT_TRUE(IsPointSetPlanar(onPlane, plane, 5e-4));
+    EXPECT_NEAR(std::abs(PlaneNormal(plane).dotProduct({0, -0.8, 0.6})), 1.0, 1e-9);
+    EXPECT_FALSE(IsPointSetPlanar(onPlane, plane, 1e-6));
+
+    EXPECT_FALSE(IsPointSetPlanar(RyArray<RyGePoint3d>(), plane, 1.0));
+    onPlane[5].x = std::numeric_limits<double>::quiet_NaN();
+    EXPECT_FALSE(FitLineToPoints(onPlane, line, 1e9));
+}
+
+}  // namespace
