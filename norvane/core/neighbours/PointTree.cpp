@@ -1,0 +1,223 @@
+#include "norvane/core/neighbours/PointTree.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <utility>
+
+namespace Norvane::Ko::detail {
+
+namespace {
+
+constexpr double infinity = std::numeric_limits<double>::infinity();
+constexpr std::size_t largestLeaf = 16;
+
+double SquaredDistance(const RyGePoint3d& a, const RyGePoint3d& b)
+{
+    return (a - b).lengthSquared();
+}
+
+/// How far `x` lies outside of an interval. Never more than its distance from a value inside, rounding
+/// included, so that no point is lost with the box around it.
+double DistanceOutside(double x, double low, double high)
+{
+    return std::max({low - x, x - high, 0.0});
+}
+
+/// Keeps the k best neighbours met so far.
+class NearestCollector {
+public:
+    NearestCollector(std::vector<Neighbour>& found, std::size_t k, std::size_t except)
+        : found_(found), worst_{infinity, PointTree::none}, except_(except), isHeap_(k > mostSorted)
+    {
+        found_.assign(k, worst_);
+    }
+
+    bool wants(double squaredDistance, std::size_t lowestIndex) const
+    {
+        return Neighbour{squaredDistance, lowestIndex} < worst_;
+    }
+
+    void add(const Neighbour& candidate)
+    {
+        if (!(candidate < worst_) || candidate.index == except_) return;
+        if (isHeap_) {
+            std::pop_heap(found_.begin(), found_.end());
+            found_.back() = candidate;
+            std::push_heap(found_.begin(), found_.end());
+            worst_ = found_.front();
+        } else {
+            auto place = found_.end() - 1;
+            for (; place != found_.begin() && candidate < place[-1]; --place)
+                *place = place[-1];
+            *place = candidate;
+            worst_ = found_.back();
+        }
+    }
+
+    void finish()
+    {
+        if (isHeap_) std::sort_heap(found_.begin(), found_.end());
+        while (!found_.empty() && found_.back().index == PointTree::none)
+            found_.pop_back();
+    }
+
+private:
+    /// Up to here inserting into a sorted list is faster than a heap.
+    static constexpr std::size_t mostSorted = 48;
+
+    std::vector<Neighbour>& found_;
+    Neighbour worst_;
+    std::size_t except_;
+    bool isHeap_;
+};
+
+class RadiusCollector {
+public:
+    RadiusCollector(std::vector<Neighbour>& found, double radius, std::size_t except)
+        : found_(found), limit_(radius * radius), except_(except)
+    {
+        found_.clear();
+    }
+
+    bool wants(double squaredDistance, std::size_t) const { return squaredDistance <= limit_; }
+
+    void add(const Neighbour& candidate)
+    {
+        if (candidate.squaredDistance <= limit_ && candidate.index != except_) found_.push_back(candidate);
+    }
+
+    void finish() { std::sort(found_.begin(), found_.end()); }
+
+private:
+    std::vector<Neighbour>& found_;
+    double limit_;
+    std::size_t except_;
+};
+
+}  // namespace
+
+double PointTree::Bounds::squaredDistanceTo(const RyGePoint3d& q) const
+{
+    return RyGeVector3d{DistanceOutside(q.x, low.x, high.x), DistanceOutside(q.y, low.y, high.y),
+                        DistanceOutside(q.z, low.z, high.z)}
+        .lengthSquared();
+}
+
+PointTree::PointTree(const std::vector<RyGePoint3d>& points)
+{
+    build(points);
+}
+
+PointTree::PointTree(const std::vector<Point3d>& points)
+{
+    build(points);
+}
+
+template <class Point>
+void PointTree::build(const std::vector<Point>& points)
+{
+    const auto isFinite = [](const Point& p) {
+        return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
+    };
+    if (points.empty() || points.size() >= std::numeric_limits<std::int32_t>::max() ||
+        !std::all_of(points.begin(), points.end(), isFinite))
+    {
+        return;
+    }
+    entries_.reserve(points.size());
+    for (const Point& p : points)
+        entries_.push_back({{p.x, p.y, p.z}, static_cast<std::uint32_t>(entries_.size())});
+    while (entries_.size() >> depth_ >= largestLeaf)
+        ++depth_;
+    const std::size_t leafCount = std::size_t{1} << depth_;
+    nodes_.resize(2 * leafCount);
+    buildNode(1, 0, leafCount);
+
+    positions_.resize(entries_.size());
+    for (std::size_t position = 0; position < entries_.size(); ++position)
+        positions_[entries_[position].index] = static_cast<std::uint32_t>(position);
+}
+
+/// Sorts the points of a node into its leaves, always halving across the longest side of the box.
+void PointTree::buildNode(std::size_t node, std::size_t firstLeaf, std::size_t leafCount)
+{
+    const auto begin = entries_.begin() + leafBegin(firstLeaf);
+    const auto end = entries_.begin() + leafBegin(firstLeaf + leafCount);
+    const Bounds bounds = nodes_[node] = boundsOf({begin, end});
+    if (leafCount == 1) return;
+
+    const RyGeVector3d size = bounds.high - bounds.low;
+    const auto axis = size.x >= std::max(size.y, size.z) ? &RyGePoint3d::x
+                      : size.y >= size.z                 ? &RyGePoint3d::y
+                                                         : &RyGePoint3d::z;
+    leafCount /= 2;
+    std::nth_element(begin, entries_.begin() + leafBegin(firstLeaf + leafCount), end,
+                     [axis](const Entry& a, const Entry& b) {
+                         const double difference = a.point.*axis - b.point.*axis;
+                         return difference < 0.0 || (difference == 0.0 && a.index < b.index);
+                     });
+    buildNode(2 * node, firstLeaf, leafCount);
+    buildNode(2 * node + 1, firstLeaf + leafCount, leafCount);
+}
+
+PointTree::Bounds PointTree::boundsOf(std::span<const Entry> entries)
+{
+    Bounds bounds{{infinity, infinity, infinity}, {-infinity, -infinity, -infinity}, ~std::uint32_t{0}};
+    for (const auto& [p, index] : entries) {
+        bounds.low = {std::min(bounds.low.x, p.x), std::min(bounds.low.y, p.y), std::min(bounds.low.z, p.z)};
+        bounds.high = {std::max(bounds.high.x, p.x), std::max(bounds.high.y, p.y),
+                       std::max(bounds.high.z, p.z)};
+        bounds.lowestIndex = std::min(bounds.lowestIndex, index);
+    }
+    return bounds;
+}
+
+/// Shows `collector` the points of a node that it may want, near ones first.
+template <class Collector>
+void PointTree::search(std::size_t node, const RyGePoint3d& q, Collector& collector) const
+{
+    const std::size_t firstLeaf = std::size_t{1} << depth_;
+    if (node >= firstLeaf) {
+        const std::size_t end = leafBegin(node - firstLeaf + 1);
+        for (std::size_t i = leafBegin(node - firstLeaf); i < end; ++i)
+            collector.add({SquaredDistance(entries_[i].point, q), entries_[i].index});
+        return;
+    }
+    std::size_t near = 2 * node, far = near + 1;
+    double nearDistance = nodes_[near].squaredDistanceTo(q), farDistance = nodes_[far].squaredDistanceTo(q);
+    if (farDistance < nearDistance) {
+        std::swap(near, far);
+        std::swap(nearDistance, farDistance);
+    }
+    if (collector.wants(nearDistance, nodes_[near].lowestIndex)) search(near, q, collector);
+    if (collector.wants(farDistance, nodes_[far].lowestIndex)) search(far, q, collector);
+}
+
+void PointTree::findNearest(const RyGePoint3d& q, std::size_t k, std::vector<Neighbour>& found,
+                            std::size_t except) const
+{
+    const std::size_t others = entries_.size() - (except < entries_.size() ? 1 : 0);
+    NearestCollector collector(found, std::min(k, others), except);
+    if (!found.empty()) search(1, q, collector);
+    collector.finish();
+}
+
+void PointTree::findWithin(const RyGePoint3d& q, double radius, std::vector<Neighbour>& found,
+                           std::size_t except) const
+{
+    RadiusCollector collector(found, radius, except);
+    if (!entries_.empty()) search(1, q, collector);
+    collector.finish();
+}
+
+std::vector<std::size_t> PointTree::spatialOrder() const
+{
+    std::vector<std::size_t> order;
+    order.reserve(entries_.size());
+    for (const Entry& entry : entries_)
+        order.push_back(entry.index);
+    return order;
+}
+
+}  // namespace Norvane::Ko::detail
