@@ -1,0 +1,301 @@
+#include "norvane/core/data/PCDataDefault.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <utility>
+
+#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/fitting/HeightFieldFit.h"
+#include "norvane/core/fitting/PlaneFit.h"
+#include "norvane/core/neighbours/HostIndex.h"
+#include "norvane/core/neighbours/KNNProducer.h"
+#include "norvane/core/numeric/RandomDraws.h"
+#include "norvane/core/progress/Progress.h"
+
+namespace Norvane::Ko {
+
+using detail::DataBounds;
+using detail::PlaneFitRecord;
+
+namespace {
+
+constexpr std::size_t defaultK = 10;
+
+bool IsFinite(const Point3d& p)
+{
+    return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
+}
+
+std::vector<Point3d> Positions(const std::vector<PCPoint>& records)
+{
+    std::vector<Point3d> points;
+    points.reserve(records.size());
+    for (const PCPoint& record : records)
+        points.push_back(record.position);
+    return points;
+}
+
+std::vector<PCPoint> MakeRecords(const std::vector<Point3d>& points, const KnownPointData& known)
+{
+    std::vector<PCPoint> records(points.size());
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        PCPoint& record = records[i];
+        record.position = points[i];
+        if (known.values != nullptr) record.value = (*known.values)[i];
+        if (known.intensities != nullptr) record.intensity = (*known.intensities)[i];
+        if (known.classes != nullptr) record.classCode = (*known.classes)[i];
+        if (known.words != nullptr) record.word = (*known.words)[i];
+    }
+    return records;
+}
+
+/// The positions of neighbours, for a fit.
+void CollectPoints(const std::vector<Point3d>& points, const std::vector<std::size_t>& indices,
+                   std::vector<RyGePoint3d>& out)
+{
+    out.clear();
+    for (const std::size_t i : indices)
+        out.push_back(ToRyGePoint3d(points[i]));
+}
+
+}  // namespace
+
+PCDataDefault::PCDataDefault(std::vector<Point3d> points) : points_(std::move(points))
+{
+    setK(defaultK);
+}
+
+PCDataDefault::PCDataDefault(const std::vector<PCPoint>& records) : PCDataDefault(Positions(records))
+{
+    records_ = records;
+}
+
+PCDataDefault::PCDataDefault(std::vector<Point3d> points, const KnownPointData& known)
+    : PCDataDefault(std::move(points))
+{
+    if (known.normals != nullptr && known.normals->size() == size()) normals_ = *known.normals;
+    if (known.values != nullptr || known.intensities != nullptr || known.classes != nullptr ||
+        known.words != nullptr)
+    {
+        records_ = MakeRecords(points_, known);
+    }
+    if (known.index != nullptr) {
+        // The host hands its index over as constant, although another K changes it.
+        index_ = std::make_unique<detail::HostIndex>(const_cast<KNNBase&>(*known.index), size());
+        indexBuilt_ = true;
+    }
+}
+
+PCDataDefault::~PCDataDefault() = default;
+
+ErrorCode PCDataDefault::prepare(Progress& progress, bool orient, std::size_t k, bool plainPlaneFit)
+{
+    const ProgressTicker completion(progress, 1);
+    if (k == 0) return ErrorCode::InvalidInput;
+    if (size() < 2 || !computeBounds()) return ErrorCode::Failed;
+    setK(k);
+    if (progress.isCancelled()) return ErrorCode::Cancelled;
+    progress.setProgress(0.2);
+
+    if (!indexBuilt_) {
+        Progress indexProgress;
+        progress.createSubProgress(0.3, indexProgress);
+        const ErrorCode result = buildKnnIndex(indexProgress);
+        if (result != ErrorCode::Success) return result;
+    }
+    if (hasNormals() && (normalsOriented_ || !orient)) return ErrorCode::Success;
+    Progress normalProgress;
+    progress.createSubProgress(0.5, normalProgress);
+    return estimateNormals(normalProgress, orient, plainPlaneFit);
+}
+
+PCPoint& PCDataDefault::getPCPoint(std::size_t i)
+{
+    if (records_.empty()) records_ = MakeRecords(points_, {});
+    return records_.at(i);
+}
+
+std::vector<Vector3d>& PCDataDefault::getNormals()
+{
+    if (!hasNormals()) estimateNormals(DummyProgress::instance(), false, true);
+    return normals_;
+}
+
+bool PCDataDefault::buildIndex(std::size_t k)
+{
+    if (indexBuilt_ && k == k_) return true;
+    indexBuilt_ = false;
+    if (k == 0 || size() < 2) return false;
+    setK(k);
+    return buildKnnIndex(DummyProgress::instance()) == ErrorCode::Success;
+}
+
+bool PCDataDefault::getKNN(const Point3d& q, std::vector<std::size_t>& out, bool includeSelf)
+{
+    return hasIndex() && index_->ProduceKNN(ToRyGePoint3d(q), out, includeSelf);
+}
+
+bool PCDataDefault::getKNNOfIndex(std::size_t i, std::vector<std::size_t>& out)
+{
+    return hasIndex() && index_->ProduceKNN(i, out, false);
+}
+
+bool PCDataDefault::getRadiusNeighbours(std::size_t i, double radius, std::vector<std::size_t>& out)
+{
+    return hasIndex() && index_->ProduceFRKNN(i, radius, out, false);
+}
+
+std::size_t PCDataDefault::getNearestPointIndex(const Point3d& q)
+{
+    std::vector<std::size_t> nearest;
+    getKNN(q, nearest, true);
+    for (const std::size_t i : nearest) {
+        if (ToRyGePoint3d(points_[i]) != ToRyGePoint3d(q)) return i;
+    }
+    return ~std::size_t{0};
+}
+
+bool PCDataDefault::computeCurvatures()
+{
+    if (points_.empty()) return false;
+    constexpr double radiusInSpacings = 20.0;
+    const double radius = radiusInSpacings * getDensity(100, 6);
+
+    std::vector<Curvatures> curvatures(size());
+    std::vector<std::size_t> neighbours;
+    std::vector<RyGePoint3d> around;
+    for (const std::size_t i : spatialOrder()) {
+        neighbours.clear();
+        getRadiusNeighbours(i, radius, neighbours);
+        CollectPoints(points_, neighbours, around);
+        detail::HeightFieldRecord field;
+        FitLocalHeightField(field, ToRyGePoint3d(points_[i]), around.data(), around.size(), nullptr);
+        ComputePrincipalCurvatures(field);
+        curvatures[i] = {field.k1, field.k2};
+    }
+    curvatures_ = std::move(curvatures);
+    return true;
+}
+
+double PCDataDefault::getDensity(std::size_t samples, std::size_t k)
+{
+    if (size() == 2) return ToRyGePoint3d(points_[0]).distanceTo(ToRyGePoint3d(points_[1]));
+    if (size() < 2 || k == 0 || !hasIndex()) return 0.0;
+
+    constexpr std::size_t fewestSamples = 100;
+    samples = std::max(samples, fewestSamples);
+    std::mt19937& random = detail::SharedRandomEngine();
+    random.seed(1);
+    double sum = 0.0;
+    std::vector<std::size_t> neighbours;
+    for (std::size_t sample = 0; sample < samples; ++sample) {
+        const RyGePoint3d p = ToRyGePoint3d(points_[random() % size()]);
+        neighbours.clear();
+        std::size_t count = k;
+        index_->QueryNeighbours(p, neighbours, count);
+        for (const std::size_t i : neighbours)
+            sum += p.distanceTo(ToRyGePoint3d(points_[i]));
+    }
+    return sum / (static_cast<double>(samples) * static_cast<double>(k));
+}
+
+/// False, without bounds, when a coordinate is not finite.
+bool PCDataDefault::computeBounds()
+{
+    if (!std::all_of(points_.begin(), points_.end(), IsFinite)) return false;
+    bounds_ = DataBounds::Empty();
+    for (const Point3d& p : points_)
+        bounds_.enclose(p);
+    const Vector3d sides = bounds_.sides();
+    bounds_.setScale(std::min({sides.x, sides.y, sides.z}), size());
+    hasBounds_ = true;
+    return true;
+}
+
+/// At least one neighbour, and no more than there are other points.
+void PCDataDefault::setK(std::size_t k)
+{
+    k = std::clamp<std::size_t>(k, 1, std::max<std::size_t>(size(), 2) - 1);
+    auto* ownIndex = dynamic_cast<KNNProducer*>(index_.get());
+    if (k != k_ && ownIndex != nullptr) ownIndex->SetK(k);
+    k_ = k;
+}
+
+ErrorCode PCDataDefault::buildKnnIndex(Progress& progress)
+{
+    const ProgressTicker completion(progress, 1);
+    if (index_ == nullptr) index_ = std::make_unique<KNNProducer>(&points_);
+    indexBuilt_ = indexBuilt_ || index_->SetK(k_);
+    return indexBuilt_ ? ErrorCode::Success : ErrorCode::Failed;
+}
+
+/// Builds the index when there is none.
+bool PCDataDefault::hasIndex()
+{
+    return index_ != nullptr || buildKnnIndex(DummyProgress::instance()) == ErrorCode::Success;
+}
+
+/// The order in which queries about all points run fastest.
+std::vector<std::size_t> PCDataDefault::spatialOrder() const
+{
+    const auto* ownIndex = dynamic_cast<const KNNProducer*>(index_.get());
+    std::vector<std::size_t> order =
+        ownIndex != nullptr ? ownIndex->spatialOrder() : std::vector<std::size_t>{};
+    if (order.empty()) {
+        order.resize(size());
+        std::iota(order.begin(), order.end(), std::size_t{0});
+    }
+    return order;
+}
+
+/// Fits a plane to the neighbours of each point. Normals that exist already stay.
+ErrorCode PCDataDefault::estimateNormals(Progress& progress, bool orient, bool plainPlaneFit)
+{
+    const ProgressTicker completion(progress, 1);
+    std::vector<Vector3d> normals(size());
+    std::vector<double> residuals(size());
+    std::vector<PlaneFitRecord> fits(orient ? size() : 0);
+    {
+        Progress fitProgress;
+        progress.createSubProgress(0.3, fitProgress);
+        ProgressTicker ticker(fitProgress, size());
+        std::size_t done = 0;
+        std::vector<std::size_t> neighbours;
+        std::vector<RyGePoint3d> around;
+        for (const std::size_t i : spatialOrder()) {
+            if (ticker.tick(done++)) return ErrorCode::Cancelled;
+            neighbours.clear();
+            getKNNOfIndex(i, neighbours);
+            CollectPoints(points_, neighbours, around);
+            PlaneFitRecord fit;
+            if (plainPlaneFit) {
+                FitPlane(fit, around.data(), around.size());
+            } else {
+                FitPlaneRobust(fit, ToRyGePoint3d(points_[i]), around);
+            }
+            normals[i] = ToVector3d(fit.normal);
+            residuals[i] = fit.residual;
+            if (orient) fits[i] = fit;
+        }
+    }
+    if (!hasNormals()) normals_ = std::move(normals);
+    residuals_ = std::move(residuals);
+    return orient ? orientNormals(progress, fits) : ErrorCode::Success;
+}
+
+ErrorCode PCDataDefault::orientNormals(Progress& progress, std::vector<PlaneFitRecord>& fits)
+{
+    for (std::size_t i = 0; i < size(); ++i)
+        fits[i].normal = ToRyGeVector3d(normals_[i]);
+    Progress orientation;
+    progress.createSubProgress(0.5, orientation);
+    const ErrorCode result = ErrorCode::Failed;
+    if (result != ErrorCode::Success) return result;
+    for (std::size_t i = 0; i < size(); ++i)
+        normals_[i] = ToVector3d(fits[i].normal);
+    normalsOriented_ = true;
+    return ErrorCode::Success;
+}
+
+}  // namespace Norvane::Ko

@@ -1,0 +1,113 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "norvane/api/PointData.h"
+#include "norvane/core/data/DataBounds.h"
+
+namespace Norvane::Ko {
+
+namespace detail {
+struct PlaneFitRecord;
+}
+
+/// What a host may know about its points besides their positions: see `PCDataFactory`.
+struct KnownPointData {
+    const std::vector<Vector3d>* normals = nullptr;
+    const KNNBase* index = nullptr;
+    const std::vector<std::uint32_t>* values = nullptr;
+    const std::vector<unsigned char>* intensities = nullptr;
+    const std::vector<unsigned char>* classes = nullptr;
+    const std::vector<unsigned char>* words = nullptr;
+};
+
+/// Point data in memory. What derives from the points is found when it is first needed, and kept. Algorithms
+/// also wrap parts of a cloud in it.
+class PCDataDefault final : public PCDataBase {
+public:
+    explicit PCDataDefault(std::vector<Point3d> points);
+    explicit PCDataDefault(const std::vector<PCPoint>& records);
+    /// Every channel of `known` must hold a value for each point.
+    PCDataDefault(std::vector<Point3d> points, const KnownPointData& known);
+    ~PCDataDefault() override;
+
+    /// Finds bounds, neighbour index and normals, as far as they are missing. `orient` turns the normals to
+    /// one side of their surface, `plainPlaneFit` weighs all neighbours of a point alike.
+    ErrorCode prepare(Progress& progress, bool orient, std::size_t k, bool plainPlaneFit);
+
+    std::size_t size() const override { return points_.size(); }
+    Point3d pointAt(std::size_t i) const override { return points_.at(i); }
+    std::vector<Point3d>& getPoints() override { return points_; }
+    PCPoint& getPCPoint(std::size_t i) override;
+
+    std::vector<Vector3d>& getNormals() override;
+    bool hasNormals() const override { return !normals_.empty(); }
+    bool isNormalOriented() const override { return normalsOriented_; }
+    Vector3d normalAt(std::size_t i) const override { return hasNormals() ? normals_.at(i) : Vector3d{}; }
+    bool hasFitResiduals() const override { return !residuals_.empty(); }
+    double fitResidualAt(std::size_t i) const override { return i < residuals_.size() ? residuals_[i] : 0.0; }
+
+    std::size_t getK() const override { return k_; }
+    bool buildIndex(std::size_t k) override;
+    bool isIndexBuilt() const override { return indexBuilt_; }
+    bool getKNN(const Point3d& q, std::vector<std::size_t>& out, bool includeSelf) override;
+    bool getKNNOfIndex(std::size_t i, std::vector<std::size_t>& out) override;
+    bool getRadiusNeighbours(std::size_t i, double radius, std::vector<std::size_t>& out) override;
+    std::size_t getNearestPointIndex(const Point3d& q) override;
+
+    bool computeCurvatures() override;
+    bool hasCurvatures() const override { return !curvatures_.empty(); }
+    /// -1 while there are no curvatures.
+    double maxCurvatureAt(std::size_t i) const override
+    {
+        return i < curvatures_.size() ? curvatures_[i].max : -1.0;
+    }
+    double minCurvatureAt(std::size_t i) const override
+    {
+        return i < curvatures_.size() ? curvatures_[i].min : -1.0;
+    }
+
+    bool hasBounds() const override { return hasBounds_; }
+    double getInverseScale() const override { return bounds_.inverseScale; }
+    double getScale() const override { return bounds_.scale; }
+    double getMaxExtent() const override { return bounds_.maxExtent(); }
+    const Point3d& getMinPoint() const override { return bounds_.low; }
+    const Point3d& getMaxPoint() const override { return bounds_.high; }
+
+    bool isPrepared() const override { return hasBounds_ && indexBuilt_ && hasNormals(); }
+    double getDensity(std::size_t samples, std::size_t k) override;
+
+private:
+    struct Curvatures {
+        double max = 0.0, min = 0.0;
+    };
+
+    bool computeBounds();
+    void setK(std::size_t k);
+    ErrorCode buildKnnIndex(Progress& progress);
+    bool hasIndex();
+    std::vector<std::size_t> spatialOrder() const;
+    ErrorCode estimateNormals(Progress& progress, bool orient, bool plainPlaneFit);
+    ErrorCode orientNormals(Progress& progress, std::vector<detail::PlaneFitRecord>& fits);
+
+    std::vector<Point3d> points_;
+    std::vector<PCPoint> records_;
+
+    std::size_t k_ = 1;
+    std::unique_ptr<KNNBase> index_;
+    /// Whether the index answers `k_` neighbours.
+    bool indexBuilt_ = false;
+
+    detail::DataBounds bounds_;
+    bool hasBounds_ = false;
+
+    std::vector<Vector3d> normals_;
+    std::vector<double> residuals_;
+    bool normalsOriented_ = false;
+    std::vector<Curvatures> curvatures_;
+};
+
+}  // namespace Norvane::Ko
