@@ -1,6 +1,105 @@
 #include "norvane/geometry/curves/ClosestPoints.h"
 
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "norvane/geometry/lines/RyGeImpLinearEnt3d.h"
+#include "norvane/geometry/numeric/NmFunc.h"
+
+using namespace Norvane::Ko::detail;
+
 namespace Norvane::Ko::detail {
+
+namespace {
+
+/// How the distance between a curve and an object changes along the curve.
+class DistanceAlongCurve {
+public:
+    DistanceAlongCurve(const RyGeImpCurve3d& curve, const FootFunction& footOn)
+        : curve_(curve), footOn_(footOn)
+    {
+    }
+
+    double distance(double t)
+    {
+        moveTo(t);
+        return at_.point.distanceTo(foot_.point);
+    }
+    /// Half the derivative of the squared distance.
+    double slope(double t)
+    {
+        moveTo(t);
+        return (at_.point - foot_.point).dotProduct(at_.derivatives[0]);
+    }
+    double slopeDerivative(double t)
+    {
+        moveTo(t);
+        const auto& [velocity, acceleration, unused] = at_.derivatives;
+        return (velocity - foot_.velocity).dotProduct(velocity) +
+               (at_.point - foot_.point).dotProduct(acceleration);
+    }
+
+    NmFuncC1 slopeFunction(double from, double to)
+    {
+        return {[this](double t) { return slope(t); }, [this](double t) { return slopeDerivative(t); }, from,
+                to};
+    }
+    /// Where the distance is smallest or greatest, in ascending order.
+    std::vector<double> findTurns(double from, double to, const RyGeTol& tol)
+    {
+        constexpr int pieces = 18;
+        return slopeFunction(from, to).findAllRoots(pieces, tol.pointTol);
+    }
+
+private:
+    void moveTo(double t)
+    {
+        if (at_.known > 2 && at_.parameter == t) return;
+        at_.moveTo(t);
+        curve_.evaluate(2, at_);
+        foot_ = footOn_(at_.point, at_.derivatives[0]);
+    }
+
+    const RyGeImpCurve3d& curve_;
+    const FootFunction& footOn_;
+    RyGeCurveEvalRecord at_;
+    MovingFoot foot_;
+};
+
+}  // namespace
+
+FootFunction FootAtPoint(const RyGePoint3d& point)
+{
+    return [&point](const RyGePoint3d&, const RyGeVector3d&) { return MovingFoot{point, {}}; };
+}
+
+FootFunction FootOnLine(const RyGeImpLinearEnt3d& line)
+{
+    return [&line](const RyGePoint3d& point, const RyGeVector3d& velocity) {
+        const CurvePoint foot = line.getClosestPointToPoint(point);
+        const RyGeInterval interval = line.getInterval();
+        const bool isFixed = (interval.boundedBelow && foot.parameter <= interval.lower) ||
+                             (interval.boundedAbove && foot.parameter >= interval.upper) || line.isPoint();
+        if (isFixed) return MovingFoot{foot.point, {}};
+        const RyGeVector3d& d = line.direction();
+        return MovingFoot{foot.point, velocity.dotProduct(d) / d.lengthSquared() * d};
+    };
+}
+
+CurvePoint ClosestPointToObject(const RyGeImpCurve3d& curve, const FootFunction& footOn, const RyGeTol& tol)
+{
+    DistanceAlongCurve along(curve, footOn);
+    const RyGeInterval interval = curve.getInterval();
+    std::vector<double> candidates = along.findTurns(interval.lower, interval.upper, tol);
+    candidates.push_back(interval.lower);
+    candidates.push_back(interval.upper);
+
+    const double closest =
+        *std::min_element(candidates.begin(), candidates.end(),
+                          [&along](double a, double b) { return along.distance(a) < along.distance(b); });
+    return {closest, curve.evalPoint(closest)};
+}
 
 std::optional<CurvePointPair> ClosestPointsAtCurveEnds(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b,
                                                        const RyGeTol& tol)
@@ -18,4 +117,197 @@ std::optional<CurvePointPair> ClosestPointsAtCurveEnds(const RyGeImpCurve3d& a, 
     return closest;
 }
 
+double ProjectedFootInSpan(const RyGeImpCurve3d& curve, const RyGePoint3d& point, double from, double to,
+                           const RyGeVector3d& direction, double tol)
+{
+    const RyGeImpLinearEnt3d lineOfSight(point, direction, false, false);
+    const FootFunction footOn = FootOnLine(lineOfSight);
+    DistanceAlongCurve along(curve, footOn);
+    const bool hasMinimum = (to - from) * along.slope(from) <= -tol && (to - from) * along.slope(to) >= tol;
+    double param = along.distance(to) < along.distance(from) ? to : from;
+    if (hasMinimum) along.slopeFunction(from, to).findRootBetween(param, from, to, tol);
+    return param;
+}
+
+double RefineClosestPointParam(const RyGeImpCurve3d& curve, const RyGePoint3d& point, double start,
+                               const RyGeInterval& interval, double tol)
+{
+    const FootFunction footOn = FootAtPoint(point);
+    DistanceAlongCurve along(curve, footOn);
+    const NmFuncC1 squaredDistance([&along](double t) { return along.distance(t) * along.distance(t); },
+                                   [&along](double t) { return 2.0 * along.slope(t); });
+    double param = start, smallest;
+    squaredDistance.minimize(interval.lower, param, interval.upper, smallest, std::max(1e-16, tol * tol));
+    return param;
+}
+
+namespace {
+
+/// Moves `param` into the interval; true when it lay outside or at an end.
+bool CutTo(const RyGeInterval& interval, double& param)
+{
+    const bool isOutside = param <= interval.lower || param >= interval.upper;
+    param = std::clamp(param, interval.lower, interval.upper);
+    return isOutside;
+}
+
+}  // namespace
+
+CurvePointPair RefineClosestPointsOfCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b,
+                                           const CurvePointPair& start, const RyGeInterval& intervalA,
+                                           const RyGeInterval& intervalB, double tol)
+{
+    constexpr int mostSteps = 44, mostCuts = 4;
+    RyGeCurveEvalRecord onA, onB;
+    const auto moveTo = [&](double s, double t) {
+        onA.moveTo(s);
+        onB.moveTo(t);
+        a.evaluate(2, onA);
+        b.evaluate(2, onB);
+    };
+    moveTo(start.onThis.parameter, start.onOther.parameter);
+
+    // Newton's iteration towards a zero gradient of the squared distance.
+    int cuts = 0;
+    for (int step = 0; step < mostSteps; ++step) {
+        const RyGePoint3d oldA = onA.point, oldB = onB.point;
+        const RyGeVector3d between = oldA - oldB;
+        const RyGeVector3d &velocityA = onA.derivatives[0], &velocityB = onB.derivatives[0];
+        const double aa = velocityA.lengthSquared() + onA.derivatives[1].dotProduct(between);
+        const double bb = velocityB.lengthSquared() - onB.derivatives[1].dotProduct(between);
+        const double ab = -velocityA.dotProduct(velocityB);
+        const double slopeA = -velocityA.dotProduct(between), slopeB = velocityB.dotProduct(between);
+        const double determinant = aa * bb - ab * ab;
+        double s = onA.parameter + (slopeA * bb - slopeB * ab) / determinant;
+        double t = onB.parameter + (slopeB * aa - slopeA * ab) / determinant;
+        if (!std::isfinite(s) || !std::isfinite(t)) break;
+
+        cuts += CutTo(intervalA, s) + CutTo(intervalB, t);
+        if (cuts > mostCuts) break;
+        moveTo(s, t);
+        const bool rests = onA.point.distanceTo(oldA) < tol && onB.point.distanceTo(oldB) < tol;
+        if (rests || onA.point.distanceTo(oldB) < tol) break;
+    }
+    return {{onA.parameter, onA.point}, {onB.parameter, onB.point}};
+}
+
+namespace {
+
+/// Samples of a curve at equal steps of the parameter, from end to end.
+struct CurveGrid {
+    static constexpr int steps = 21;
+    RyGeInterval interval;
+    double period = 0.0;
+    double step;
+    std::array<CurvePoint, steps + 1> samples;
+
+    explicit CurveGrid(const RyGeImpCurve3d& curve) : interval(curve.getInterval())
+    {
+        if (!curve.isPeriodic(period, false)) period = 0.0;
+        step = (interval.upper - interval.lower) / steps;
+        for (int i = 0; i <= steps; ++i) {
+            const double t = i == steps ? interval.upper : interval.lower + i * step;
+            samples[i] = {t, curve.evalPoint(t)};
+        }
+    }
+
+    /// Where the curve may come closer than at `sample`: across the ends when it is periodic.
+    RyGeInterval around(const CurvePoint& sample) const
+    {
+        const double from = sample.parameter - 2.0 * step, to = sample.parameter + step;
+        if (period > 0.0) return {from, to};
+        return {std::max(from, interval.lower), std::min(to, interval.upper)};
+    }
+    /// The parameter of the same point between the ends.
+    double bringInside(double t) const
+    {
+        if (t < interval.lower) return t + period;
+        return t > interval.upper ? t - period : t;
+    }
+};
+
+}  // namespace
+
 }  // namespace Norvane::Ko::detail
+
+CurvePoint RyGeImpCurve3d::getClosestPointToPoint(const RyGePoint3d& point, const RyGeTol& tol) const
+{
+    return ClosestPointToObject(*this, FootAtPoint(point), tol);
+}
+
+bool RyGeImpCurve3d::getPerpendicularFoot(const RyGePoint3d& point, double& param, const RyGeTol& tol) const
+{
+    const FootFunction footOn = FootAtPoint(point);
+    DistanceAlongCurve along(*this, footOn);
+    const RyGeInterval interval = getInterval();
+
+    // A corner is no foot: each smooth stretch is searched up to just before it.
+    constexpr double besideCorner = 1e-10;
+    std::vector<double> feet;
+    double from = interval.lower;
+    const auto searchTo = [&](double to) {
+        const std::vector<double> found = along.findTurns(from, to, tol);
+        feet.insert(feet.end(), found.begin(), found.end());
+    };
+    for (const double corner : getBreakParams(tol)) {
+        if (corner <= from || corner >= interval.upper) continue;
+        searchTo(corner - besideCorner);
+        from = corner + besideCorner;
+    }
+    searchTo(interval.upper);
+    if (feet.empty()) return false;
+
+    const double turn =
+        isClosed(tol) ? interval.upper - interval.lower : std::numeric_limits<double>::infinity();
+    const auto distanceFromStart = [turn, start = param](double t) {
+        return std::min(std::abs(t - start), turn - std::abs(t - start));
+    };
+    const double nearest = *std::min_element(feet.begin(), feet.end(), [&](double a, double b) {
+        return distanceFromStart(a) < distanceFromStart(b);
+    });
+    RyGeVector3d velocity;
+    const RyGeVector3d toPoint = point - evalPointAndDerivs(nearest, {&velocity, 1});
+    const bool isFoot =
+        !velocity.isEqualTo(RyGeZeroVector3d, tol) &&
+        (toPoint.isEqualTo(RyGeZeroVector3d, tol) || toPoint.isPerpendicularWithin(velocity, tol));
+    if (isFoot) param = nearest;
+    return isFoot;
+}
+
+CurvePointPair RyGeImpCurve3d::getClosestPointsToCurve(const RyGeImpCurve3d& other, const RyGeTol& tol) const
+{
+    if (other.isKindOf(EntityKind::linearEntity, false)) {
+        const auto& line = static_cast<const RyGeImpLinearEnt3d&>(other);
+        const CurvePoint onThis = ClosestPointToObject(*this, FootOnLine(line), tol);
+        return {onThis, line.getClosestPointToPoint(onThis.point, tol)};
+    }
+
+    const CurveGrid gridA(*this), gridB(other);
+    std::vector<CurvePointPair> nearest;
+    for (const CurvePoint& a : gridA.samples) {
+        nearest.push_back({a, gridB.samples[0]});
+        for (const CurvePoint& b : gridB.samples) {
+            if (a.point.distanceTo(b.point) < nearest.back().distance()) nearest.back().onOther = b;
+        }
+    }
+
+    // The refinement misses pairs of which only one point is an end.
+    CurvePointPair closest = ClosestPointsAtCurveEnds(*this, other, tol).value_or(nearest[0]);
+    const auto consider = [&closest](const CurvePointPair& pair) {
+        if (pair.distance() < closest.distance()) closest = pair;
+    };
+    for (std::size_t i = 0; i < nearest.size(); ++i) {
+        const auto isNearerThan = [&](std::size_t k) {
+            return k >= nearest.size() || nearest[i].distance() <= nearest[k].distance();
+        };
+        if (!isNearerThan(i - 1) || !isNearerThan(i + 1)) continue;
+        CurvePointPair refined =
+            RefineClosestPointsOfCurves(*this, other, nearest[i], gridA.around(nearest[i].onThis),
+                                        gridB.around(nearest[i].onOther), tol.pointTol);
+        refined.onThis.parameter = gridA.bringInside(refined.onThis.parameter);
+        refined.onOther.parameter = gridB.bringInside(refined.onOther.parameter);
+        consider(refined);
+        consider(nearest[i]);
+    }
+    return closest;
+}

@@ -1,4 +1,4 @@
-#include "norvane/geometry/curves/CurveOverlaps.h"
+#include "norvane/geometry/curves/CurvePairs.h"
 
 #include <algorithm>
 #include <limits>

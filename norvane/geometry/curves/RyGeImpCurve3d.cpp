@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "norvane/geometry/kernel/BoundBlock.h"
+#include "norvane/geometry/planes/RyGeImpSurface.h"
 
 bool RyGeImpCurve3d::isKindOf(int kind, bool signedKinds) const
 {
@@ -62,6 +62,11 @@ RyGePoint3d RyGeImpCurve3d::evalPointAbove(double param, std::span<RyGeVector3d>
     return evalPointAndDerivs(NeighbourOf(param, 1.0), derivs);
 }
 
+double RyGeImpCurve3d::distanceToSurface(const RyGeImpSurface& surface, const RyGeTol& tol) const
+{
+    return surface.distanceToCurve(*this, tol);
+}
+
 bool RyGeImpCurve3d::isOnAtParam(double param, const RyGeTol& tol) const
 {
     const RyGeInterval interval = getInterval();
@@ -94,13 +99,6 @@ bool RyGeImpCurve3d::isClosed(const RyGeTol& tol) const
 {
     const auto [interval, start, end] = getIntervalWithEnds();
     return interval.isBounded() && start.isEqualTo(end, tol);
-}
-
-RyGeImpBoundBlock3d RyGeImpCurve3d::boundBlock(bool oriented) const
-{
-    const auto [interval, start, end] = getIntervalWithEnds();
-    if (!isDegenerate()) return boundBlockOverInterval(interval, oriented);
-    return {interval.boundedBelow ? start : end, interval.boundedAbove ? end : start};
 }
 
 bool RyGeImpCurve3d::overlapsCurve(const RyGeImpCurve3d& other, bool& sameDirection, const RyGeTol& tol) const

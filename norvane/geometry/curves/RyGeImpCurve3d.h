@@ -26,6 +26,13 @@ struct CurvePointPair {
     double distance() const { return onThis.point.distanceTo(onOther.point); }
 };
 
+/// The same without parameters, also for surfaces.
+struct PointPair {
+    RyGePoint3d onThis, onOther;
+
+    double distance() const { return onThis.distanceTo(onOther); }
+};
+
 /// The interval of a curve and the points at its bounded ends.
 struct IntervalWithEnds {
     RyGeInterval interval;
@@ -72,9 +79,9 @@ public:
     // Closest points.
 
     virtual CurvePoint getClosestPointToPoint(const RyGePoint3d& point,
-                                              const RyGeTol& tol = RyGeDefaultTol) const = 0;
+                                              const RyGeTol& tol = RyGeDefaultTol) const;
     virtual CurvePointPair getClosestPointsToCurve(const RyGeImpCurve3d& other,
-                                                   const RyGeTol& tol = RyGeDefaultTol) const = 0;
+                                                   const RyGeTol& tol = RyGeDefaultTol) const;
 
     RyGePoint3d closestPointToPoint(const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const
     {
@@ -88,11 +95,12 @@ public:
     {
         return getClosestPointsToCurve(other, tol).distance();
     }
+    double distanceToSurface(const RyGeImpSurface& surface, const RyGeTol& tol = RyGeDefaultTol) const;
 
     /// A parameter at which the way to `point` is perpendicular to the curve, or has no length: the one
     /// nearest to `param`, which receives it. False when there is none.
     virtual bool getPerpendicularFoot(const RyGePoint3d& point, double& param,
-                                      const RyGeTol& tol = RyGeDefaultTol) const = 0;
+                                      const RyGeTol& tol = RyGeDefaultTol) const;
 
     // Tests of points and parameters.
 
@@ -129,13 +137,13 @@ public:
                            const RyGeTol& tol = RyGeDefaultTol) const = 0;
 
     /// Negative when `toParam` comes first. `tol` is the accuracy relative to the length.
-    virtual double length(double fromParam, double toParam, double tol = RyGeDefaultTol.pointTol) const = 0;
+    virtual double length(double fromParam, double toParam, double tol = RyGeDefaultTol.pointTol) const;
     /// The parameter `length` away from `datumParam`, or `datumParam` itself when the curve ends before.
     virtual double paramAtLength(double datumParam, double length, bool forward,
-                                 double tol = RyGeDefaultTol.pointTol) const = 0;
+                                 double tol = RyGeDefaultTol.pointTol) const;
 
     virtual RyGeImpBoundBlock3d boundBlock(bool oriented) const;
-    virtual RyGeImpBoundBlock3d boundBlockOverInterval(const RyGeInterval& interval, bool oriented) const = 0;
+    virtual RyGeImpBoundBlock3d boundBlockOverInterval(const RyGeInterval& interval, bool oriented) const;
 
     // Structure.
 

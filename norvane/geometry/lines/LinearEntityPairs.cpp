@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "norvane/geometry/curves/ClosestPoints.h"
-#include "norvane/geometry/curves/CurveOverlaps.h"
+#include "norvane/geometry/curves/CurvePairs.h"
 #include "norvane/geometry/planes/PlaneIntersections.h"
 
 using namespace Norvane::Ko::detail;

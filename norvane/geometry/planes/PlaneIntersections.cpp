@@ -61,10 +61,7 @@ bool IntersectPlanes(const RyGeImpPlanarEnt& a, const RyGeImpPlanarEnt& b, RyGeI
         KeepWithin(common, u, *plane, plane->uAxis(), plane->vAxis(), tol.pointTol);
         KeepWithin(common, v, *plane, plane->vAxis(), plane->uAxis(), tol.pointTol);
     }
-    // Bounded planes share a piece with an end: a line that runs along a strip without leaving it doesn't
-    // count.
-    const bool isEndless = common.from == -LineClipping::infinity && common.to == LineClipping::infinity;
-    if (common.isEmpty(tol) || (isEndless && (a.isBounded() || b.isBounded()))) return false;
+    if (common.isEmpty(tol)) return false;
     common.assignTo(line);
     return true;
 }

@@ -150,19 +150,6 @@ RyGePoint2d RyGeImpPlanarEnt::paramOf(const RyGePoint3d& point, const RyGeTol&) 
             acrossU.dotProduct(d) / acrossU.dotProduct(vAxis_)};
 }
 
-RyGePoint3d RyGeImpPlanarEnt::closestPointToPoint(const RyGePoint3d& point, const RyGeTol& tol) const
-{
-    const RyGePoint3d foot = FootOnPlane(*this, point);
-    if (isWithinBounds(foot, tol)) return foot;
-    std::optional<RyGePoint3d> closest;
-    for (const std::optional<RyGeImpLinearEnt3d>& side : getBoundaryCurves()) {
-        if (!side) continue;
-        const RyGePoint3d candidate = side->closestPointToPoint(point, tol);
-        if (!closest || candidate.distanceTo(point) < closest->distanceTo(point)) closest = candidate;
-    }
-    return closest.value_or(foot);
-}
-
 namespace Norvane::Ko::detail {
 
 void SetPlaneOriginNormal(RyGeImpPlanarEnt& plane, const RyGePoint3d& origin, const RyGeVector3d& normal)

@@ -76,11 +76,16 @@ public:
 
     RyGePoint3d closestPointToPoint(const RyGePoint3d& point,
                                     const RyGeTol& tol = RyGeDefaultTol) const override;
+    PointPair getClosestPointsToCurve(const RyGeImpCurve3d& curve,
+                                      const RyGeTol& tol = RyGeDefaultTol) const override;
+    PointPair getClosestPointsToSurface(const RyGeImpSurface& other,
+                                        const RyGeTol& tol = RyGeDefaultTol) const override;
 
 private:
     friend const RyGeVector3d& Norvane::Ko::detail::PlaneNormal(const RyGeImpPlanarEnt& plane);
 
     void updateNormal();
+    PointPair closestPointsToLine(const RyGeImpLinearEnt3d& line, const RyGeTol& tol) const;
 
     RyGePoint3d origin_;
     RyGeVector3d uAxis_, vAxis_;

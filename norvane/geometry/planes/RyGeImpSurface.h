@@ -33,9 +33,22 @@ public:
 
     virtual RyGePoint3d closestPointToPoint(const RyGePoint3d& point,
                                             const RyGeTol& tol = RyGeDefaultTol) const = 0;
+    virtual PointPair getClosestPointsToCurve(const RyGeImpCurve3d& curve,
+                                              const RyGeTol& tol = RyGeDefaultTol) const = 0;
+    virtual PointPair getClosestPointsToSurface(const RyGeImpSurface& other,
+                                                const RyGeTol& tol = RyGeDefaultTol) const = 0;
+
     double distanceToPoint(const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const
     {
         return closestPointToPoint(point, tol).distanceTo(point);
+    }
+    double distanceToCurve(const RyGeImpCurve3d& curve, const RyGeTol& tol = RyGeDefaultTol) const
+    {
+        return getClosestPointsToCurve(curve, tol).distance();
+    }
+    double distanceToSurface(const RyGeImpSurface& other, const RyGeTol& tol = RyGeDefaultTol) const
+    {
+        return getClosestPointsToSurface(other, tol).distance();
     }
 
 protected:

@@ -10,4 +10,12 @@ namespace Norvane::Ko::detail {
 bool FindCurveOverlaps(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, IntersectionRecordList& list,
                        const RyGeTol& tol = RyGeDefaultTol);
 
+/// Sets `plane` to one that holds both curves; false when there is none.
+bool CommonPlaneOfCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, RyGeImpPlanarEnt& plane,
+                         const RyGeTol& tol = RyGeDefaultTol);
+
+/// Removes the pairs of which a point lies beyond the bounds of its curve, `a` or `b`.
+void KeepPointsOnBothCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, std::vector<PointPair>& pairs,
+                            const RyGeTol& tol = RyGeDefaultTol);
+
 }  // namespace Norvane::Ko::detail

@@ -1,0 +1,113 @@
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "norvane/geometry/curves/RyGeImpCurve3d.h"
+#include "norvane/geometry/intersection/CurveSampling.h"
+#include "norvane/geometry/kernel/BoundBlock.h"
+#include "norvane/geometry/kernel/BoundRecord.h"
+#include "norvane/geometry/numeric/NumericIntegration.h"
+
+using namespace Norvane::Ko::detail;
+
+double RyGeImpCurve3d::length(double fromParam, double toParam, double tol) const
+{
+    RyGeCurveEvalRecord at;
+    const auto speed = [this, &at](double t) {
+        at.moveTo(t);
+        evaluate(1, at);
+        return at.derivatives[0].length();
+    };
+    return IntegrateFunction(speed, fromParam, toParam, tol).value;
+}
+
+double RyGeImpCurve3d::paramAtLength(double datumParam, double length, bool forward, double tol) const
+{
+    double missing = forward ? length : -length;
+    if (!(std::abs(missing) >= tol) || !std::isfinite(missing)) return datumParam;
+
+    constexpr double farAway = 1e11;
+    const RyGeInterval interval = getInterval();
+    double end = missing < 0.0 ? (interval.boundedBelow ? interval.lower : -farAway)
+                               : (interval.boundedAbove ? interval.upper : farAway);
+    double period;
+    const bool isPeriodic = this->isPeriodic(period, false);
+    if (isPeriodic) end = datumParam + std::copysign(period, missing);
+    const double toEnd = this->length(datumParam, end, tol);
+    if (isPeriodic && std::abs(missing) > std::abs(toEnd) && toEnd != 0.0)
+        missing = std::fmod(missing, toEnd);
+    if (std::abs(missing - toEnd) < tol) return end;
+    if (!(std::abs(missing) < std::abs(toEnd))) return datumParam;
+
+    // Newton's iteration for the length that is missing at `param`, kept between the ends. It halves the
+    // range when it is slow.
+    double param = datumParam, low = std::min(datumParam, end), high = std::max(datumParam, end);
+    bool isSlow = false;
+    while (std::abs(missing) >= tol) {
+        (missing > 0.0 ? low : high) = param;
+        RyGeVector3d velocity;
+        evalPointAndDerivs(param, {&velocity, 1});
+        double next = param + missing / velocity.length();
+        if (isSlow || !(next > low && next < high)) next = std::midpoint(low, high);
+        if (!(next > low && next < high)) break;  // as close as numbers allow
+        const double before = std::abs(missing);
+        missing -= this->length(param, next, tol);
+        isSlow = !isSlow && std::abs(missing) > 0.5 * before;
+        param = next;
+    }
+    return param;
+}
+
+namespace {
+
+/// Encloses the samples of a curve, as many as it takes.
+RyGeImpBoundBlock3d BoundBlockOfSamples(const RyGeImpCurve3d& curve, const RyGeInterval& interval)
+{
+    SampleList samples;
+    RyGeCurveEvalRecord at;
+    BoundRecord bounds;
+    do {
+        SampleCurveToList(curve, at, interval.lower, interval.upper, 3, samples, 0, samples.tail());
+    } while (!ComputeOrientedBounds(samples, 3, 0, samples.tail(),
+                                    (interval.upper - interval.lower) / (samples.count() - 1), bounds, 0.0));
+    return RyGeBoundBlockFromBoundRecord(bounds);
+}
+
+const RyGeImpBoundBlock3d* FindCachedIntervalBoundBlock(const RyGeImpCurve3d& curve,
+                                                        const RyGeInterval& interval)
+{
+    constexpr int rule = RelationRule::boundBlockOfCurve;
+    for (RyGeObjectLink* link = FindLink(curve, rule); link != nullptr; link = FindLink(curve, rule, link)) {
+        const auto& cached = static_cast<const RyGeIntervalBoundBlock&>(link->other(curve));
+        if (RyGeIntervalEquals(cached.interval(), interval)) return &cached.boundBlock();
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+RyGeImpBoundBlock3d RyGeImpCurve3d::boundBlock(bool oriented) const
+{
+    const auto [interval, start, end] = getIntervalWithEnds();
+    if (!isDegenerate()) return boundBlockOverInterval(interval, oriented);
+    return {interval.boundedBelow ? start : end, interval.boundedAbove ? end : start};
+}
+
+RyGeImpBoundBlock3d RyGeImpCurve3d::boundBlockOverInterval(const RyGeInterval& interval, bool oriented) const
+{
+    const RyGeImpBoundBlock3d* cached = FindCachedIntervalBoundBlock(*this, interval);
+    RyGeImpBoundBlock3d block = cached != nullptr ? *cached : BoundBlockOfSamples(*this, interval);
+    if (cached == nullptr) {
+        auto kept = std::make_unique<RyGeIntervalBoundBlock>(block, interval);
+        LinkObjects(*this, *kept, RelationRule::boundBlockOfCurve);
+        ReleaseIfUnowned(std::move(kept));
+    }
+    if (!oriented) {
+        RyGePoint3d min, max;
+        RyGeBoundBlockGetMinMax(block, min, max);
+        block = RyGeImpBoundBlock3d(min, max);
+    }
+    constexpr double margin = 1e-8;
+    RyGeBoundBlockExtend(block, margin);
+    return block;
+}

@@ -1,0 +1,93 @@
+#include <algorithm>
+#include <limits>
+
+#include "norvane/geometry/curves/ClosestPoints.h"
+#include "norvane/geometry/planes/PlaneIntersections.h"
+
+using namespace Norvane::Ko::detail;
+
+namespace {
+
+/// Keeps the closest of the pairs that it is shown, the first one of equals.
+struct ClosestPair {
+    std::optional<PointPair> pair;
+
+    void consider(const PointPair& candidate)
+    {
+        if (!pair || candidate.distance() < pair->distance()) pair = candidate;
+    }
+};
+
+}  // namespace
+
+RyGePoint3d RyGeImpPlanarEnt::closestPointToPoint(const RyGePoint3d& point, const RyGeTol& tol) const
+{
+    const RyGePoint3d foot = FootOnPlane(*this, point);
+    if (isWithinBounds(foot, tol)) return foot;
+    ClosestPair closest;
+    for (const std::optional<RyGeImpLinearEnt3d>& side : getBoundaryCurves()) {
+        if (side) closest.consider({side->closestPointToPoint(point, tol), point});
+    }
+    return closest.pair ? closest.pair->onThis : foot;
+}
+
+PointPair RyGeImpPlanarEnt::getClosestPointsToCurve(const RyGeImpCurve3d& curve, const RyGeTol& tol) const
+{
+    if (curve.isKindOf(EntityKind::linearEntity, false))
+        return closestPointsToLine(static_cast<const RyGeImpLinearEnt3d&>(curve), tol);
+
+    const auto sides = getBoundaryCurves();
+    const auto footOn = [&](const RyGePoint3d& point, const RyGeVector3d& velocity) -> MovingFoot {
+        const RyGePoint3d foot = FootOnPlane(*this, point);
+        if (isWithinBounds(foot, tol)) return {foot, velocity - velocity.dotProduct(normal_) * normal_};
+        const auto distanceTo = [&](const std::optional<RyGeImpLinearEnt3d>& side) {
+            return side ? side->distanceToPoint(point, tol) : std::numeric_limits<double>::infinity();
+        };
+        const auto nearest = std::min_element(sides.begin(), sides.end(), [&](const auto& a, const auto& b) {
+            return distanceTo(a) < distanceTo(b);
+        });
+        return FootOnLine(**nearest)(point, velocity);
+    };
+    const RyGePoint3d onCurve = ClosestPointToObject(curve, footOn, tol).point;
+    return {closestPointToPoint(onCurve, tol), onCurve};
+}
+
+PointPair RyGeImpPlanarEnt::closestPointsToLine(const RyGeImpLinearEnt3d& line, const RyGeTol& tol) const
+{
+    RyGePoint3d crossing;
+    if (IntersectPlaneLine(*this, line, crossing, tol)) return {crossing, crossing};
+
+    // Otherwise one of the two points lies on the border of the plane or is an end of the line.
+    ClosestPair closest;
+    for (const std::optional<RyGeImpLinearEnt3d>& side : getBoundaryCurves()) {
+        if (!side) continue;
+        const CurvePointPair pair = side->getClosestPointsToCurve(line, tol);
+        closest.consider({pair.onThis.point, pair.onOther.point});
+    }
+    const auto [interval, start, end] = line.getIntervalWithEnds();
+    if (interval.boundedBelow) closest.consider({closestPointToPoint(start, tol), start});
+    if (interval.boundedAbove) closest.consider({closestPointToPoint(end, tol), end});
+    return closest.pair.value_or(PointPair{closestPointToPoint(line.origin(), tol), line.origin()});
+}
+
+PointPair RyGeImpPlanarEnt::getClosestPointsToSurface(const RyGeImpSurface& other, const RyGeTol& tol) const
+{
+    if (!other.isKindOf(EntityKind::planarEntity, false)) {
+        const PointPair seenFromOther = other.getClosestPointsToSurface(*this, tol);
+        return {seenFromOther.onOther, seenFromOther.onThis};
+    }
+    const auto& plane = static_cast<const RyGeImpPlanarEnt&>(other);
+    RyGeImpLinearEnt3d common;
+    if (IntersectPlanes(*this, plane, common, tol)) return {common.origin(), common.origin()};
+
+    ClosestPair closest;
+    for (const std::optional<RyGeImpLinearEnt3d>& side : getBoundaryCurves()) {
+        if (!side) continue;
+        const PointPair pair = plane.getClosestPointsToCurve(*side, tol);
+        closest.consider({pair.onOther, pair.onThis});
+    }
+    for (const std::optional<RyGeImpLinearEnt3d>& side : plane.getBoundaryCurves()) {
+        if (side) closest.consider(getClosestPointsToCurve(*side, tol));
+    }
+    return closest.pair.value_or(PointPair{closestPointToPoint(plane.origin_, tol), plane.origin_});
+}
