@@ -15,7 +15,7 @@ void SampleList::insertAfterCurrent(std::span<const double> values)
     if (node == 0) {
         constexpr int usualCount = 32;  // the first samples of a curve and one refinement
         next_.reserve(usualCount);
-        data_.reserve(usualCount * size());
+        data_.reserve(usualCount * rowSize());
     }
     const int before = current_ == none ? tail_ : current_;
     next_.push_back(before == none ? none : next_[before]);
@@ -24,7 +24,7 @@ void SampleList::insertAfterCurrent(std::span<const double> values)
     current_ = node;
 
     data_.insert(data_.end(), values.begin(), values.end());
-    data_.resize(next_.size() * size());
+    data_.resize(next_.size() * rowSize());
 }
 
 int SampleList::countNodes(int first, int last) const

@@ -25,7 +25,7 @@ public:
     int next(int node) const { return next_[node]; }
     /// The last node in list order.
     int tail() const { return tail_; }
-    std::span<const double> node(int i) const { return {data_.data() + i * std::size_t(dimension_), size()}; }
+    std::span<const double> node(int i) const { return {data_.data() + i * rowSize(), rowSize()}; }
 
     /// The node behind which the next one comes.
     int current() const { return current_; }
@@ -52,7 +52,7 @@ public:
     void transformAll(const DoubleMatrix& linear, const DoubleVector& offset);
 
 private:
-    std::size_t size() const { return static_cast<std::size_t>(dimension_); }
+    std::size_t rowSize() const { return static_cast<std::size_t>(dimension_); }
 
     int dimension_;
     int tail_ = none;

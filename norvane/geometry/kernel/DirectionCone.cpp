@@ -144,8 +144,8 @@ bool DirectionConesDisjoint(const DirectionCone& a, const DirectionCone& b, doub
 
 namespace {
 
-/// Calls `visit` with the unit tangent of every node that has one. A derivative counts as zero when it is a
-/// millionth of the longest one, or of 1 where that is longer.
+/// Calls `visit` with the unit tangent of every node that has one. A derivative shorter than a millionth
+/// counts as zero, or than a millionth of the longest one when that is below 1.
 template <class Visitor>
 void ForEachTangent(const SampleList& list, int d, int first, int last, Visitor visit)
 {

@@ -70,27 +70,26 @@ bool GaussEliminate(DoubleMatrix& a, IntVector& pivots, double tol)
     const int n = a.rows();
     if (n == 0 || !a.isSquare()) return false;
     pivots.assign(n, -1);
-    DoubleVector column(n);
     for (int j = 0; j < n; ++j) {
-        for (int i = 0; i < n; ++i)
-            column[i] = a(i, j);
         double largest = 0.0;
-        for (int i = 0; i < n; ++i) {
-            double sum = 0.0;
-            for (int k = 0; k < std::min(i, j); ++k)
-                sum += a(i, k) * column[k];
-            column[i] -= sum;
-            if (i < j) {
-                column[i] /= a(i, i);
-            } else if (std::abs(column[i]) > largest) {
-                largest = std::abs(column[i]);
+        for (int i = j; i < n; ++i) {
+            if (std::abs(a(i, j)) > largest) {
+                largest = std::abs(a(i, j));
                 pivots[j] = i;
             }
         }
-        for (int i = 0; i < n; ++i)
-            a(i, j) = column[i];
         if (pivots[j] < 0 || tol > largest) return false;
-        if (pivots[j] > j) std::swap_ranges(&a(j, 0), &a(j, 0) + n, &a(pivots[j], 0));
+        double* pivotRow = &a(j, 0);
+        if (pivots[j] > j) std::swap_ranges(pivotRow, pivotRow + n, &a(pivots[j], 0));
+
+        for (int k = j + 1; k < n; ++k)
+            pivotRow[k] /= pivotRow[j];
+        for (int i = j + 1; i < n; ++i) {
+            double* row = &a(i, 0);
+            const double factor = row[j];
+            for (int k = j + 1; k < n; ++k)
+                row[k] -= factor * pivotRow[k];
+        }
     }
     return true;
 }

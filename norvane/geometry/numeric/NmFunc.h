@@ -1,13 +1,13 @@
 #pragma once
 
 #include <functional>
+#include <utility>
 #include <vector>
 
 /// A function of one variable with an interval of its own, and the searches for its roots and minima. They
 /// answer false when they find nothing.
 ///
-/// The function is called a few times per step: let it capture no more than two pointers and it needs no heap
-/// storage.
+/// A function that captures no more than two pointers needs no heap storage.
 class NmFunc {
 public:
     using Function = std::function<double(double)>;
@@ -32,7 +32,7 @@ public:
     /// A `b` between the ends tells where to start. Differences of values within `tol` don't count.
     virtual bool minimize(double a, double& b, double c, double& fMin, double tol) const;
     /// The same from a `b` whose value is below those of both ends.
-    virtual bool minimizeParabolic(double a, double& b, double c, double& fMin, double tol) const;
+    bool minimizeParabolic(double a, double& b, double c, double& fMin, double tol) const;
 };
 
 /// A function of one variable with its derivative.
@@ -46,6 +46,7 @@ public:
     Function df;
 
     bool findRootBetween(double& x, double a, double b, double tol) const override;
+    /// The minimum is never higher than the start.
     bool minimize(double a, double& b, double c, double& fMin, double tol) const override;
     /// Minimises over the function's own interval, starting at `x`.
     bool minimizeInInterval(double& x, double& fMin, double tol) const;

@@ -90,6 +90,7 @@ bool MinimizeConjugateGradient(const NmFuncNC1& function, DoubleVector& x, doubl
     double previous = function.f(x);
     DoubleVector gradient = function.gradient(x), conjugate = -gradient;
     int rests = 0;
+    bool steepest = true;
     for (int iteration = 0; iteration < mostIterations; ++iteration) {
         const DoubleVector start = x;
         DoubleVector direction = conjugate;
@@ -99,12 +100,14 @@ bool MinimizeConjugateGradient(const NmFuncNC1& function, DoubleVector& x, doubl
         for (int i = 0; i < x.size(); ++i)
             rested = rested && 2.0 * std::abs(fMin - previous) <= tol * std::abs(x[i] - start[i]);
         rests += rested;
-        if (rests >= restsNeeded || result == LineSearchResult::noDirection) return std::isfinite(fMin);
+        const bool blocked = result == LineSearchResult::noDirection;
+        if (rests >= restsNeeded || (blocked && steepest)) return std::isfinite(fMin);
 
         const DoubleVector last = gradient;
         previous = fMin;
         gradient = function.gradient(x);
-        if (result == LineSearchResult::reachedBounds) {
+        steepest = blocked || result == LineSearchResult::reachedBounds;
+        if (steepest) {
             conjugate = -gradient;
         } else {
             const double size = last.dot(last);

@@ -61,7 +61,7 @@ private:
         // not exact beyond the rounding of its own terms.
         const double correction = difference / 256.0;
         const double share = std::abs(estimateSum_) * tol_ / std::ldexp(1.0, depth);
-        const bool accurate = !(std::abs(correction) > std::max(share, epsilon * (left.size + right.size)));
+        const bool accurate = !(std::abs(correction) > std::max(epsilon * (left.size + right.size), share));
         if (depth == 1 || (!accurate && mayRefine(a, depth))) {
             const double rightHalf = integrate(middle, b, right.value, depth + 1);
             return rightHalf + integrate(a, middle, left.value, depth + 1);

@@ -7,6 +7,7 @@
 namespace {
 
 constexpr double negligible = 1e-12;
+constexpr double roundingOfSum = 1e-14;  // in relation to its terms
 
 }  // namespace
 
@@ -97,7 +98,7 @@ double Polynomial::valueOrZero(double x) const
         value = value * x + coefficients_[i];
         size = size * std::abs(x) + std::abs(coefficients_[i]);
     }
-    return std::abs(value) <= negligible * size ? 0.0 : value;
+    return std::abs(value) <= roundingOfSum * size ? 0.0 : value;
 }
 
 /// The root in a range at whose ends the values have opposite signs: Newton's steps, and halves where they
