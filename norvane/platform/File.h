@@ -4,11 +4,13 @@
 #include <cstdint>
 #include <filesystem>
 
+#include "norvane/Export.h"
+
 namespace Norvane::Ko::detail {
 
 /// An open file, closed at the end of its life. Every transfer names its place in the file: there is no
 /// current position.
-class File {
+class NORVANE_API File {
 public:
     enum class Access {
         Read,

@@ -1,0 +1,247 @@
+#include "norvane/core/outofcore/KdTreeBuilder.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstdint>
+#include <limits>
+#include <span>
+
+#include "norvane/core/progress/Progress.h"
+#include "norvane/platform/WidePaths.h"
+
+namespace Norvane::Ko {
+
+namespace detail {
+
+namespace {
+
+/// The longest side decides, except that z is only compared with y.
+std::uint8_t ChooseSplitAxis(const Box& box)
+{
+    const double x = box.maximum.x - box.minimum.x;
+    const double y = box.maximum.y - box.minimum.y;
+    const double z = box.maximum.z - box.minimum.z;
+    return y > x ? 1 : z > y ? 2 : 0;
+}
+
+constexpr std::uint64_t signBit = std::uint64_t{1} << 63;
+
+/// Whole numbers that order like the doubles they stand for.
+std::uint64_t OrderOf(double value)
+{
+    const auto bits = std::bit_cast<std::uint64_t>(value + 0.0);  // -0 counts as 0
+    return (bits & signBit) != 0 ? ~bits : bits | signBit;
+}
+double ValueOf(std::uint64_t order)
+{
+    return std::bit_cast<double>((order & signBit) != 0 ? order & ~signBit : ~order);
+}
+
+/// The coordinate with `rank` others before it in order; all lie between `low` and `high`. Counts the points
+/// in ever narrower ranges instead of sorting them, so that they may be more than memory holds.
+double CoordinateOfRank(Stream<Point3d, Point3d>& points, double Point3d::*axis, std::uint64_t rank,
+                        double low, double high)
+{
+    constexpr int bitsPerPass = 16;
+    std::uint64_t first = OrderOf(low), last = OrderOf(high);
+    while (first < last) {
+        const int shift = std::max(0, static_cast<int>(std::bit_width(last - first)) - bitsPerPass);
+        std::vector<std::uint64_t> counts(std::size_t{1} << bitsPerPass);
+        points.forEach([&](const Point3d& p) {
+            const std::uint64_t order = OrderOf(p.*axis);
+            if (first <= order && order <= last) ++counts[(order - first) >> shift];
+        });
+        std::uint64_t range = 0;
+        for (; range + 1 < counts.size() && rank >= counts[range]; ++range)
+            rank -= counts[range];
+        first += range << shift;
+        last = std::min(last, first + (std::uint64_t{1} << shift) - 1);
+    }
+    return ValueOf(first);
+}
+
+/// Whether a point belongs to the left child. Where many share the largest coordinate, as on a floor, they go
+/// to the right, so that both sides have points.
+bool IsLeft(const KdSplitNodeData& node, double coordinate)
+{
+    return node.split < node.high ? coordinate <= node.split : coordinate < node.split;
+}
+
+/// Orders by a coordinate, and equal ones by number.
+auto OrderAlong(double Point3d::*axis)
+{
+    return [axis](const KdPoint& a, const KdPoint& b) {
+        return a.*axis < b.*axis || (a.*axis == b.*axis && a.number < b.number);
+    };
+}
+
+/// Writes one tree, from the root to the leaves and from left to right.
+class TreeWriter {
+public:
+    TreeWriter(KdTreeFiles& files, Progress& progress, std::uint64_t pointCount, std::size_t inMemory)
+        : nodes_(files.nodes.file()),
+          leaves_(files.leaves.file()),
+          ticker_(progress, pointCount),
+          inMemory_(inMemory)
+    {
+    }
+
+    ErrorCode write(Stream<Point3d, Point3d>& points, const Box& box)
+    {
+        addTree(points, box);
+        if (!nodes_.finish() || !leaves_.finish()) note(ErrorCode::Failed);
+        return result_;
+    }
+
+private:
+    struct Child {
+        NodeId id;
+        bool isLeaf = false;
+    };
+
+    /// Adds the tree of these points and answers its root. After a failure the answer means nothing.
+    Child addTree(Stream<Point3d, Point3d>& points, const Box& box)
+    {
+        if (points.size() <= inMemory_) {
+            std::vector<KdPoint> all;
+            all.reserve(points.size());
+            points.forEach([&](const Point3d& p) {
+                all.push_back({p, static_cast<std::int32_t>(all.size())});
+            });
+            note(points.flush());
+            return addTree(all);
+        }
+        KdSplitNodeData node = startNode(box);
+        const auto axis = coordinateAxes[node.axis];
+        const std::uint64_t half = points.size() / 2;
+        node.split = CoordinateOfRank(points, axis, half, node.low, node.high);
+
+        TemporaryPoints left, right;
+        note(left.file.openTemporary());
+        note(right.file.openTemporary());
+        const bool allCoincide = node.low == node.high;
+        points.forEach([&](const Point3d& p) {
+            const bool isLeft = allCoincide ? left.file.size() < half : IsLeft(node, p.*axis);
+            (isLeft ? left : right).add(p);
+        });
+        for (Stream<Point3d, Point3d>* file : {&points, &left.file, &right.file})
+            note(file->flush());
+        if (result_ != ErrorCode::Success) return {};
+
+        const Child leftRoot = addTree(left.file, left.box);
+        left.file.close();
+        return finishNode(node, leftRoot, addTree(right.file, right.box));
+    }
+
+    /// The same for points in memory, whose order changes. Their numbers tell the order in which they came.
+    Child addTree(std::span<KdPoint> points)
+    {
+        if (points.size() <= KdLeafData().points.size()) return addLeaf(points);
+        if (result_ != ErrorCode::Success) return {};
+        Box box;
+        for (const KdPoint& p : points)
+            box.add(p);
+        KdSplitNodeData node = startNode(box);
+        const auto axis = coordinateAxes[node.axis];
+        auto right = points.begin() + points.size() / 2;
+        std::nth_element(points.begin(), right, points.end(), OrderAlong(axis));
+        node.split = (*right).*axis;
+        if (node.low < node.high) {
+            right = std::partition(points.begin(), points.end(),
+                                   [&](const KdPoint& p) { return IsLeft(node, p.*axis); });
+        }
+        const Child leftRoot = addTree({points.begin(), right});
+        return finishNode(node, leftRoot, addTree({right, points.end()}));
+    }
+
+    Child addLeaf(std::span<KdPoint> points)
+    {
+        std::sort(points.begin(), points.end(), OrderAlong(&Point3d::x));
+        KdLeafData leaf;
+        leaf.self = leaves_.add();
+        for (const KdPoint& p : points) {
+            leaf.points[leaf.count++] = {p, pointCount_};
+            if (ticker_.tick(pointCount_++)) note(ErrorCode::Cancelled);
+        }
+        leaves_.write(leaf.self, leaf);
+        return {leaf.self, true};
+    }
+
+    KdSplitNodeData startNode(const Box& box)
+    {
+        KdSplitNodeData node;
+        node.axis = ChooseSplitAxis(box);
+        node.low = box.minimum.*coordinateAxes[node.axis];
+        node.high = box.maximum.*coordinateAxes[node.axis];
+        node.minimum = box.minimum;
+        node.maximum = box.maximum;
+        node.self = nodes_.add();
+        return node;
+    }
+
+    Child finishNode(KdSplitNodeData& node, const Child& left, const Child& right)
+    {
+        node.left = left.id;
+        node.leftIsLeaf = left.isLeaf;
+        node.right = right.id;
+        node.rightIsLeaf = right.isLeaf;
+        nodes_.write(node.self, node);
+        return {node.self, false};
+    }
+
+    /// Keeps the first failure.
+    void note(ErrorCode code)
+    {
+        if (result_ == ErrorCode::Success) result_ = code;
+    }
+
+    BlockStreamWriter<KdSplitNodeData> nodes_;
+    BlockStreamWriter<KdLeafData> leaves_;
+    ProgressTicker ticker_;
+    std::size_t inMemory_;
+    std::int32_t pointCount_ = 0;
+    ErrorCode result_ = ErrorCode::Success;
+};
+
+}  // namespace
+
+bool KdTreeFiles::keep()
+{
+    if (!nodes.giveName() || !leaves.giveName()) return false;
+    nodes.keep();
+    leaves.keep();
+    return true;
+}
+
+ErrorCode BuildKdTree(Stream<Point3d, Point3d>& points, const Box& box, KdTreeFiles& files,
+                      Progress& progress, std::size_t inMemory)
+{
+    constexpr std::uint64_t largestCount = std::numeric_limits<std::int32_t>::max();
+    if (points.size() == 0 || points.size() > largestCount || !box.isFinite) return ErrorCode::Failed;
+    if (!files.nodes.file().isOpen() || !files.leaves.file().isOpen()) return ErrorCode::FileOpenError;
+    return TreeWriter(files, progress, points.size(), inMemory).write(points, box);
+}
+
+}  // namespace detail
+
+ErrorCode KdTreeBuilder::buildTree(Stream<Point3d, Point3d>& points, const wchar_t* folder,
+                                   const wchar_t* name)
+{
+    detail::Box box;
+    points.forEach([&](const Point3d& p) { box.add(p); });
+    detail::KdTreeFiles files({detail::WideToNarrowPath(folder), detail::WideToNarrowPath(name)});
+    const ErrorCode result = BuildKdTree(points, box, files, DummyProgress::instance());
+    return result == ErrorCode::Success && !files.keep() ? ErrorCode::FileOpenError : result;
+}
+
+ErrorCode KdTreeBuilder::buildTree(const std::vector<Point3d>& points, const wchar_t* folder,
+                                   const wchar_t* name)
+{
+    Stream<Point3d, Point3d> file;
+    if (const ErrorCode result = file.openTemporary(); result != ErrorCode::Success) return result;
+    for (const Point3d& p : points)
+        file.append(p);
+    return buildTree(file, folder, name);
+}
+
+}  // namespace Norvane::Ko
