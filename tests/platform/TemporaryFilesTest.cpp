@@ -1,7 +1,6 @@
 #include "norvane/platform/TemporaryFiles.h"
 
 #include <gtest/gtest.h>
-#include <stdlib.h>
 
 #include <string>
 
@@ -43,15 +42,14 @@ TEST(File, ReadsAndWritesAnywhere)
 TEST(TemporaryFiles, HaveNoName)
 {
     const TemporaryFolder folder;
-    setenv("TMPDIR", folder.path().c_str(), 1);
+    const TemporaryFilesIn here(folder.path());
     File file = OpenTemporaryFile();
     EXPECT_TRUE(file.write(0, "abc", 3));
     EXPECT_EQ(Content(file), "abc");
     EXPECT_TRUE(std::filesystem::is_empty(folder.path()));
 
-    setenv("TMPDIR", (folder.path() / "missing").c_str(), 1);
+    const TemporaryFilesIn nowhere(folder.path() / "missing");
     EXPECT_FALSE(OpenTemporaryFile().isOpen());
-    unsetenv("TMPDIR");
 }
 
 TEST(FileInProgress, RemainsOnlyWhenKept)

@@ -18,3 +18,14 @@ TemporaryFolder::~TemporaryFolder()
     std::error_code ignored;
     std::filesystem::remove_all(path_, ignored);
 }
+
+TemporaryFilesIn::TemporaryFilesIn(const std::filesystem::path& folder)
+    : former_(std::filesystem::temp_directory_path())
+{
+    setenv("TMPDIR", folder.c_str(), 1);
+}
+
+TemporaryFilesIn::~TemporaryFilesIn()
+{
+    setenv("TMPDIR", former_.c_str(), 1);
+}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <string>
 
 /// An empty folder that goes, with everything in it, at the end of the scope.
 class TemporaryFolder {
@@ -14,4 +15,16 @@ public:
 
 private:
     std::filesystem::path path_;
+};
+
+/// Makes a folder the place for the library's temporary files until the end of the scope.
+class TemporaryFilesIn {
+public:
+    explicit TemporaryFilesIn(const std::filesystem::path& folder);
+    ~TemporaryFilesIn();
+    TemporaryFilesIn(const TemporaryFilesIn&) = delete;
+    TemporaryFilesIn& operator=(const TemporaryFilesIn&) = delete;
+
+private:
+    std::string former_;
 };
