@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "norvane/Export.h"
@@ -14,6 +15,9 @@ namespace Norvane::Ko {
 
 class PCDataBase;
 class Progress;
+namespace detail {
+struct TemporaryPoints;
+}
 
 /// What a host attaches to a point, and what the LiDAR operations write about it.
 struct PCPoint {
@@ -55,6 +59,23 @@ private:
     PCDataBase* imp_ = nullptr;
 };
 
+/// Takes the points of a cloud that is too large for memory, in as many pieces as the host likes, and keeps
+/// them in a temporary file.
+class NORVANE_API PCDataPointReader {
+public:
+    PCDataPointReader();
+    virtual ~PCDataPointReader();
+    PCDataPointReader(const PCDataPointReader&) = delete;
+    PCDataPointReader& operator=(const PCDataPointReader&) = delete;
+
+    /// When the disk is full, the call that makes data of the points reports it.
+    virtual void appendPoints(const std::vector<Point3d>& points);
+
+private:
+    friend class PCDataFactory;
+    std::unique_ptr<detail::TemporaryPoints> points_;
+};
+
 /// Creates and destroys the data behind handles. A handle that still names data must be destroyed before it
 /// is filled again.
 class NORVANE_API PCDataFactory {
@@ -78,6 +99,17 @@ public:
                                        IProgressCallback* callback);
     virtual ErrorCode initializePCData(PCDataHandle& handle, const std::vector<PCPoint>& records,
                                        bool prepare, IProgressCallback* callback);
+    /// Point data on disk, for the points that `reader` was given; the reader isn't needed afterwards. The
+    /// points are numbered anew, so that neighbours have numbers close together. Such data has normals and
+    /// nearest neighbours, but no curvatures and no neighbours within a radius, which some operations ask
+    /// for.
+    ///
+    /// `name` tells the data of a host apart: it is that of the files "name.node" and "name.leaf" in the
+    /// temporary folder, which remain. `InvalidInput` when it can't be a file name, `FileOpenError` when
+    /// files can't be created there, Failed when the disk is full or a coordinate isn't finite. The flag has
+    /// no effect.
+    virtual ErrorCode initializePCData(PCDataHandle& handle, PCDataPointReader& reader, const char* name,
+                                       bool, IProgressCallback* callback);
     virtual ErrorCode initializePCData(PCDataHandle& handle, const std::vector<Point3d>& points, bool prepare,
                                        IProgressCallback* callback);
 

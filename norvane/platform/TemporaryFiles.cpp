@@ -57,7 +57,7 @@ File OpenTemporaryFile()
 }
 
 FileInProgress::FileInProgress(fs::path path)
-    : path_(std::move(path)), file_(OpenUnnamedFile(path_.parent_path()))
+    : path_(std::move(path)), file_(OpenUnnamedFile(path_.parent_path() / "."))
 {
     if (file_.isOpen()) return;
     unlink(path_.c_str());

@@ -1,13 +1,16 @@
 #include "norvane/core/data/DataAccess.h"
 
 #include "norvane/core/data/PCDataDefault.h"
+#include "norvane/core/outofcore/PCDataStream.h"
 #include "norvane/core/progress/Progress.h"
 
 namespace Norvane::Ko {
 
 PCDataBase* GetPCData(PCDataHandle& handle)
 {
-    return dynamic_cast<PCDataDefault*>(handle.imp_);
+    const bool isKnown = dynamic_cast<PCDataDefault*>(handle.imp_) != nullptr ||
+                         dynamic_cast<PCDataStream*>(handle.imp_) != nullptr;
+    return isKnown ? handle.imp_ : nullptr;
 }
 
 PCDataBase* GetInMemoryPCData(PCDataHandle& handle)

@@ -31,6 +31,11 @@ double PowerOfTen(int exponent)
 
 }  // namespace
 
+bool IsFinite(const Point3d& p)
+{
+    return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
+}
+
 DataBounds DataBounds::Empty()
 {
     constexpr double infinity = std::numeric_limits<double>::infinity();

@@ -7,6 +7,8 @@
 
 namespace Norvane::Ko::detail {
 
+bool IsFinite(const Point3d& p);
+
 /// The bounding box of point data and the scale factors that go with it.
 struct DataBounds {
     Point3d low, high;

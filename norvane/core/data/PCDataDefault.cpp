@@ -1,7 +1,6 @@
 #include "norvane/core/data/PCDataDefault.h"
 
 #include <algorithm>
-#include <cmath>
 #include <numeric>
 #include <utility>
 
@@ -21,11 +20,6 @@ using detail::PlaneFitRecord;
 namespace {
 
 constexpr std::size_t defaultK = 10;
-
-bool IsFinite(const Point3d& p)
-{
-    return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
-}
 
 std::vector<Point3d> Positions(const std::vector<PCPoint>& records)
 {
@@ -203,7 +197,7 @@ double PCDataDefault::getDensity(std::size_t samples, std::size_t k)
 /// False, without bounds, when a coordinate is not finite.
 bool PCDataDefault::computeBounds()
 {
-    if (!std::all_of(points_.begin(), points_.end(), IsFinite)) return false;
+    if (!std::all_of(points_.begin(), points_.end(), detail::IsFinite)) return false;
     bounds_ = DataBounds::Empty();
     for (const Point3d& p : points_)
         bounds_.enclose(p);

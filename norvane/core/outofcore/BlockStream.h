@@ -46,7 +46,7 @@ template <class Record>
 struct BlockLayout {
     std::uint32_t blockSize = BlockFileHeader().blockSize;
 
-    std::uint32_t capacity() const { return (blockSize - sizeof(BlockHeader)) / sizeof(Record); }
+    constexpr std::uint32_t capacity() const { return (blockSize - sizeof(BlockHeader)) / sizeof(Record); }
     std::uint64_t offsetOf(std::int64_t block) const
     {
         return sizeof(BlockFileHeader) + static_cast<std::uint64_t>(block) * blockSize;
@@ -108,9 +108,11 @@ public:
         if (header_.lastBlock < 0 || used_ == layout_.capacity()) addBlock();
         return {header_.lastBlock, used_++};
     }
-    void write(const NodeId& id, const Record& record)
+    /// False when anything could not be written so far.
+    bool write(const NodeId& id, const Record& record)
     {
         write(layout_.offsetOf(id), &record, sizeof record);
+        return !hasFailed_;
     }
 
     /// Completes the file; false when any part of it could not be written. The header comes last, so that an

@@ -38,10 +38,12 @@ struct KdSplitNodeData {
 
 /// A leaf in the ".leaf" file.
 struct KdLeafData {
+    static constexpr std::size_t capacity = 64;
+
     NodeId self;
     std::int16_t count = 0;
     std::int16_t reserved[3] = {};
-    std::array<KdPoint, 64> points;
+    std::array<KdPoint, capacity> points;
 };
 
 static_assert(sizeof(KdPoint) == 32 && sizeof(KdSplitNodeData) == 136 && sizeof(KdLeafData) == 2072);

@@ -16,11 +16,9 @@ namespace detail {
 namespace {
 
 /// The longest side decides, except that z is only compared with y.
-std::uint8_t ChooseSplitAxis(const Box& box)
+std::uint8_t ChooseSplitAxis(const DataBounds& bounds)
 {
-    const double x = box.maximum.x - box.minimum.x;
-    const double y = box.maximum.y - box.minimum.y;
-    const double z = box.maximum.z - box.minimum.z;
+    const auto [x, y, z] = bounds.sides();
     return y > x ? 1 : z > y ? 2 : 0;
 }
 
@@ -86,9 +84,9 @@ public:
     {
     }
 
-    ErrorCode write(Stream<Point3d, Point3d>& points, const Box& box)
+    ErrorCode write(TemporaryPoints& points)
     {
-        addTree(points, box);
+        addTree(points);
         if (!nodes_.finish() || !leaves_.finish()) note(ErrorCode::Failed);
         return result_;
     }
@@ -100,48 +98,49 @@ private:
     };
 
     /// Adds the tree of these points and answers its root. After a failure the answer means nothing.
-    Child addTree(Stream<Point3d, Point3d>& points, const Box& box)
+    Child addTree(TemporaryPoints& points)
     {
-        if (points.size() <= inMemory_) {
+        Stream<Point3d, Point3d>& file = points.file;
+        if (file.size() <= inMemory_) {
             std::vector<KdPoint> all;
-            all.reserve(points.size());
-            points.forEach([&](const Point3d& p) {
+            all.reserve(file.size());
+            file.forEach([&](const Point3d& p) {
                 all.push_back({p, static_cast<std::int32_t>(all.size())});
             });
-            note(points.flush());
+            note(file.flush());
             return addTree(all);
         }
-        KdSplitNodeData node = startNode(box);
+        KdSplitNodeData node = startNode(points.bounds);
         const auto axis = coordinateAxes[node.axis];
-        const std::uint64_t half = points.size() / 2;
-        node.split = CoordinateOfRank(points, axis, half, node.low, node.high);
+        const std::uint64_t half = file.size() / 2;
+        node.split = CoordinateOfRank(file, axis, half, node.low, node.high);
 
         TemporaryPoints left, right;
         note(left.file.openTemporary());
         note(right.file.openTemporary());
         const bool allCoincide = node.low == node.high;
-        points.forEach([&](const Point3d& p) {
+        file.forEach([&](const Point3d& p) {
             const bool isLeft = allCoincide ? left.file.size() < half : IsLeft(node, p.*axis);
             (isLeft ? left : right).add(p);
         });
-        for (Stream<Point3d, Point3d>* file : {&points, &left.file, &right.file})
-            note(file->flush());
+        for (TemporaryPoints* part : {&points, &left, &right})
+            note(part->file.flush());
         if (result_ != ErrorCode::Success) return {};
 
-        const Child leftRoot = addTree(left.file, left.box);
+        const Child leftRoot = addTree(left);
         left.file.close();
-        return finishNode(node, leftRoot, addTree(right.file, right.box));
+        return finishNode(node, leftRoot, addTree(right));
     }
 
     /// The same for points in memory, whose order changes. Their numbers tell the order in which they came.
     Child addTree(std::span<KdPoint> points)
     {
-        if (points.size() <= KdLeafData().points.size()) return addLeaf(points);
+        if (points.size() <= KdLeafData::capacity) return addLeaf(points);
         if (result_ != ErrorCode::Success) return {};
-        Box box;
+        DataBounds bounds = DataBounds::Empty();
         for (const KdPoint& p : points)
-            box.add(p);
-        KdSplitNodeData node = startNode(box);
+            bounds.enclose(p);
+        KdSplitNodeData node = startNode(bounds);
         const auto axis = coordinateAxes[node.axis];
         auto right = points.begin() + points.size() / 2;
         std::nth_element(points.begin(), right, points.end(), OrderAlong(axis));
@@ -163,18 +162,18 @@ private:
             leaf.points[leaf.count++] = {p, pointCount_};
             if (ticker_.tick(pointCount_++)) note(ErrorCode::Cancelled);
         }
-        leaves_.write(leaf.self, leaf);
+        if (!leaves_.write(leaf.self, leaf)) note(ErrorCode::Failed);
         return {leaf.self, true};
     }
 
-    KdSplitNodeData startNode(const Box& box)
+    KdSplitNodeData startNode(const DataBounds& bounds)
     {
         KdSplitNodeData node;
-        node.axis = ChooseSplitAxis(box);
-        node.low = box.minimum.*coordinateAxes[node.axis];
-        node.high = box.maximum.*coordinateAxes[node.axis];
-        node.minimum = box.minimum;
-        node.maximum = box.maximum;
+        node.axis = ChooseSplitAxis(bounds);
+        node.low = bounds.low.*coordinateAxes[node.axis];
+        node.high = bounds.high.*coordinateAxes[node.axis];
+        node.minimum = bounds.low;
+        node.maximum = bounds.high;
         node.self = nodes_.add();
         return node;
     }
@@ -185,7 +184,7 @@ private:
         node.leftIsLeaf = left.isLeaf;
         node.right = right.id;
         node.rightIsLeaf = right.isLeaf;
-        nodes_.write(node.self, node);
+        if (!nodes_.write(node.self, node)) note(ErrorCode::Failed);
         return {node.self, false};
     }
 
@@ -213,13 +212,13 @@ bool KdTreeFiles::keep()
     return true;
 }
 
-ErrorCode BuildKdTree(Stream<Point3d, Point3d>& points, const Box& box, KdTreeFiles& files,
-                      Progress& progress, std::size_t inMemory)
+ErrorCode BuildKdTree(TemporaryPoints& points, KdTreeFiles& files, Progress& progress, std::size_t inMemory)
 {
     constexpr std::uint64_t largestCount = std::numeric_limits<std::int32_t>::max();
-    if (points.size() == 0 || points.size() > largestCount || !box.isFinite) return ErrorCode::Failed;
+    const std::uint64_t count = points.file.size();
+    if (count == 0 || count > largestCount || !points.areFinite) return ErrorCode::Failed;
     if (!files.nodes.file().isOpen() || !files.leaves.file().isOpen()) return ErrorCode::FileOpenError;
-    return TreeWriter(files, progress, points.size(), inMemory).write(points, box);
+    return TreeWriter(files, progress, count, inMemory).write(points);
 }
 
 }  // namespace detail
@@ -227,10 +226,13 @@ ErrorCode BuildKdTree(Stream<Point3d, Point3d>& points, const Box& box, KdTreeFi
 ErrorCode KdTreeBuilder::buildTree(Stream<Point3d, Point3d>& points, const wchar_t* folder,
                                    const wchar_t* name)
 {
-    detail::Box box;
-    points.forEach([&](const Point3d& p) { box.add(p); });
+    detail::TemporaryPoints copy;
+    if (const ErrorCode result = copy.file.openTemporary(); result != ErrorCode::Success) return result;
+    points.forEach([&](const Point3d& p) { copy.add(p); });
+    if (const ErrorCode result = points.flush(); result != ErrorCode::Success) return result;
+
     detail::KdTreeFiles files({detail::WideToNarrowPath(folder), detail::WideToNarrowPath(name)});
-    const ErrorCode result = BuildKdTree(points, box, files, DummyProgress::instance());
+    const ErrorCode result = BuildKdTree(copy, files, DummyProgress::instance());
     return result == ErrorCode::Success && !files.keep() ? ErrorCode::FileOpenError : result;
 }
 

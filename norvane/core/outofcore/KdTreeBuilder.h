@@ -39,9 +39,8 @@ struct KdTreeFiles {
 /// How many points are split in memory. A larger number goes through files.
 inline constexpr std::size_t pointsInMemory = 4'000'000;
 
-/// `box` is the one around all `points`.
-ErrorCode BuildKdTree(Stream<Point3d, Point3d>& points, const Box& box, KdTreeFiles& files,
-                      Progress& progress, std::size_t inMemory = pointsInMemory);
+ErrorCode BuildKdTree(TemporaryPoints& points, KdTreeFiles& files, Progress& progress,
+                      std::size_t inMemory = pointsInMemory);
 
 }  // namespace detail
 

@@ -196,8 +196,7 @@ TEST_F(KdTreeTest, SplitsThroughFilesAsInMemory)
 
     const auto build = [&](const char* name, std::size_t inMemory) {
         detail::KdTreeFiles files({folder.path(), name});
-        EXPECT_EQ(BuildKdTree(file.file, file.box, files, DummyProgress::instance(), inMemory),
-                  ErrorCode::Success);
+        EXPECT_EQ(BuildKdTree(file, files, DummyProgress::instance(), inMemory), ErrorCode::Success);
         EXPECT_TRUE(files.keep());
     };
     build("memory", points.size());
