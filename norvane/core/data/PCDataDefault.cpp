@@ -10,6 +10,7 @@
 #include "norvane/core/neighbours/HostIndex.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/numeric/RandomDraws.h"
+#include "norvane/core/orientation/NormalAdjuster.h"
 #include "norvane/core/progress/Progress.h"
 
 namespace Norvane::Ko {
@@ -250,6 +251,8 @@ ErrorCode PCDataDefault::estimateNormals(Progress& progress, bool orient, bool p
     std::vector<Vector3d> normals(size());
     std::vector<double> residuals(size());
     std::vector<PlaneFitRecord> fits(orient ? size() : 0);
+    std::vector<detail::GraphEdge> edges;
+    edges.reserve(orient ? size() * k_ : 0);
     {
         Progress fitProgress;
         progress.createSubProgress(0.3, fitProgress);
@@ -270,21 +273,25 @@ ErrorCode PCDataDefault::estimateNormals(Progress& progress, bool orient, bool p
             }
             normals[i] = ToVector3d(fit.normal);
             residuals[i] = fit.residual;
-            if (orient) fits[i] = fit;
+            if (!orient) continue;
+            fits[i] = fit;
+            for (const std::size_t neighbour : neighbours)
+                edges.push_back({static_cast<int>(i), static_cast<int>(neighbour)});
         }
     }
     if (!hasNormals()) normals_ = std::move(normals);
     residuals_ = std::move(residuals);
-    return orient ? orientNormals(progress, fits) : ErrorCode::Success;
+    return orient ? orientNormals(progress, fits, std::move(edges)) : ErrorCode::Success;
 }
 
-ErrorCode PCDataDefault::orientNormals(Progress& progress, std::vector<PlaneFitRecord>& fits)
+ErrorCode PCDataDefault::orientNormals(Progress& progress, std::vector<PlaneFitRecord>& fits,
+                                       std::vector<detail::GraphEdge> edges)
 {
     for (std::size_t i = 0; i < size(); ++i)
         fits[i].normal = ToRyGeVector3d(normals_[i]);
     Progress orientation;
     progress.createSubProgress(0.5, orientation);
-    const ErrorCode result = ErrorCode::Failed;
+    const ErrorCode result = detail::OrientNormals(fits, std::move(edges), orientation);
     if (result != ErrorCode::Success) return result;
     for (std::size_t i = 0; i < size(); ++i)
         normals_[i] = ToVector3d(fits[i].normal);

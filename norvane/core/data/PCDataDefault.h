@@ -11,8 +11,9 @@
 namespace Norvane::Ko {
 
 namespace detail {
+struct GraphEdge;
 struct PlaneFitRecord;
-}
+}  // namespace detail
 
 /// What a host may know about its points besides their positions: see `PCDataFactory`.
 struct KnownPointData {
@@ -91,7 +92,8 @@ private:
     bool hasIndex();
     std::vector<std::size_t> spatialOrder() const;
     ErrorCode estimateNormals(Progress& progress, bool orient, bool plainPlaneFit);
-    ErrorCode orientNormals(Progress& progress, std::vector<detail::PlaneFitRecord>& fits);
+    ErrorCode orientNormals(Progress& progress, std::vector<detail::PlaneFitRecord>& fits,
+                            std::vector<detail::GraphEdge> edges);
 
     std::vector<Point3d> points_;
     std::vector<PCPoint> records_;
