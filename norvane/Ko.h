@@ -2,5 +2,6 @@
 
 // Everything that a host calls.
 #include "norvane/api/PointData.h"
+#include "norvane/api/PointDataOperations.h"
 #include "norvane/api/Progress.h"
 #include "norvane/api/Records.h"

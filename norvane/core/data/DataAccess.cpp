@@ -13,7 +13,7 @@ PCDataBase* GetPCData(PCDataHandle& handle)
     return isKnown ? handle.imp_ : nullptr;
 }
 
-PCDataBase* GetInMemoryPCData(PCDataHandle& handle)
+PCDataDefault* GetInMemoryPCData(PCDataHandle& handle)
 {
     return dynamic_cast<PCDataDefault*>(GetPCData(handle));
 }

@@ -6,6 +6,7 @@
 
 namespace Norvane::Ko {
 
+class PCDataDefault;
 class Progress;
 
 /// The data behind a handle, as it is. Null for an empty handle and for data that the library didn't make.
@@ -13,7 +14,7 @@ PCDataBase* GetPCData(PCDataHandle& handle);
 
 /// The same, but null also for data that is not in memory, which knows no curvatures and no neighbours within
 /// a radius.
-PCDataBase* GetInMemoryPCData(PCDataHandle& handle);
+PCDataDefault* GetInMemoryPCData(PCDataHandle& handle);
 
 /// The data behind a handle with its bounds, an index for `k` neighbours and its normals, which are oriented
 /// to one side when `orient` says so. Null when that fails. Data that is prepared already is answered

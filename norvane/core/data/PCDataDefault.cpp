@@ -231,7 +231,6 @@ bool PCDataDefault::hasIndex()
     return index_ != nullptr || buildKnnIndex(DummyProgress::instance()) == ErrorCode::Success;
 }
 
-/// The order in which queries about all points run fastest.
 std::vector<std::size_t> PCDataDefault::spatialOrder() const
 {
     const auto* ownIndex = dynamic_cast<const KNNProducer*>(index_.get());

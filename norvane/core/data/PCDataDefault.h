@@ -58,6 +58,8 @@ public:
     bool getKNNOfIndex(std::size_t i, std::vector<std::size_t>& out) override;
     bool getRadiusNeighbours(std::size_t i, double radius, std::vector<std::size_t>& out) override;
     std::size_t getNearestPointIndex(const Point3d& q) override;
+    /// The indices of all points in the order in which queries about all of them run fastest.
+    std::vector<std::size_t> spatialOrder() const;
 
     bool computeCurvatures() override;
     bool hasCurvatures() const override { return !curvatures_.empty(); }
@@ -90,7 +92,6 @@ private:
     void setK(std::size_t k);
     ErrorCode buildKnnIndex(Progress& progress);
     bool hasIndex();
-    std::vector<std::size_t> spatialOrder() const;
     ErrorCode estimateNormals(Progress& progress, bool orient, bool plainPlaneFit);
     ErrorCode orientNormals(Progress& progress, std::vector<detail::PlaneFitRecord>& fits,
                             std::vector<detail::GraphEdge> edges);

@@ -5,31 +5,12 @@
 
 #include "norvane/core/fitting/PlaneFit.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
-#include "norvane/core/numeric/PlaneFrame.h"
 
 namespace Norvane::Ko::detail {
 
 namespace {
 
 constexpr int coefficientCount = 6;
-
-/// Rotation into the frame whose third axis is `normal`.
-void SetFrame(const RyGeVector3d& normal, HeightFieldRecord& out)
-{
-    const PlaneFrame frame(RyGeOrigin3d, normal);
-    const RyGeVector3d axes[3] = {frame.u, frame.v, frame.w};
-    for (int row = 0; row < 3; ++row) {
-        const double axis[3] = {axes[row].x, axes[row].y, axes[row].z};
-        std::copy_n(axis, 3, out.R + 3 * row);
-    }
-    TransposeMatrix(out.R, out.Rt, 3, 3);
-}
-
-RyGeVector3d Rotate(const double r[9], const RyGeVector3d& v)
-{
-    return {r[0] * v.x + r[1] * v.y + r[2] * v.z, r[3] * v.x + r[4] * v.y + r[5] * v.z,
-            r[6] * v.x + r[7] * v.y + r[8] * v.z};
-}
 
 /// Solves the normal equations `matrix` x = `rhs`; all zero when they are singular but for rounding.
 void SolveNormalEquations(double* matrix, const double* rhs, double* x)
@@ -60,17 +41,18 @@ void FitLocalHeightField(HeightFieldRecord& out, const RyGePoint3d& centre, cons
         FitPlane(plane, points, n);
         normal = &plane.normal;
     }
-    SetFrame(*normal, out);
+    out.frame = PlaneFrame(centre, *normal);
     if (n < coefficientCount) return;
 
     double matrix[coefficientCount * coefficientCount] = {}, rhs[coefficientCount] = {};
     for (std::size_t i = 0; i < n; ++i) {
-        const RyGeVector3d p = Rotate(out.R, points[i] - centre);
-        const double row[coefficientCount] = {p.x * p.x, p.y * p.y, p.x * p.y, p.x, p.y, 1.0};
+        const auto [u, v] = out.frame.project(points[i]);
+        const double w = out.frame.height(points[i]);
+        const double row[coefficientCount] = {u * u, v * v, u * v, u, v, 1.0};
         for (int j = 0; j < coefficientCount; ++j) {
             for (int k = 0; k < coefficientCount; ++k)
                 matrix[j * coefficientCount + k] += row[j] * row[k];
-            rhs[j] += row[j] * p.z;
+            rhs[j] += row[j] * w;
         }
     }
     double x[coefficientCount];
@@ -90,10 +72,13 @@ void ComputePrincipalCurvatures(HeightFieldRecord& record)
     SymmetricEigenDecompose(shape, 2, curvatures, vectors, 1e-12);
 
     const int larger = curvatures[1] > curvatures[0] ? 1 : 0, smaller = 1 - larger;
+    const auto directionOf = [&](int k) {
+        return (vectors[k] * record.frame.u + vectors[2 + k] * record.frame.v).normalized();
+    };
     record.k1 = curvatures[larger];
     record.k2 = curvatures[smaller];
-    record.dir1 = Rotate(record.Rt, {vectors[larger], vectors[2 + larger], 0.0}).normalized();
-    record.dir2 = Rotate(record.Rt, {vectors[smaller], vectors[2 + smaller], 0.0}).normalized();
+    record.dir1 = directionOf(larger);
+    record.dir2 = directionOf(smaller);
 }
 
 }  // namespace Norvane::Ko::detail

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 
+#include "norvane/core/numeric/PlaneFrame.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
 namespace Norvane::Ko::detail {
@@ -14,9 +15,8 @@ struct HeightFieldRecord {
     /// the normal.
     double k1 = 0.0, k2 = 0.0;
     RyGeVector3d dir1, dir2;
-    /// Rotation from world to local coordinates (rows u, v, w) and its transpose.
-    double R[9] = {};
-    double Rt[9] = {};
+    /// The tangent plane; u, v and w are the coordinates in it.
+    PlaneFrame frame;
 };
 
 /// Fits the surface to `n` points around `centre` over the plane across `normal`, a unit vector; without one

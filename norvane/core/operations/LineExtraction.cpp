@@ -1,0 +1,98 @@
+#include <algorithm>
+#include <array>
+#include <cstddef>
+#include <limits>
+#include <vector>
+
+#include "norvane/api/PointDataOperations.h"
+#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/fitting/Scatter.h"
+#include "norvane/core/numeric/LinesInSpace.h"
+#include "norvane/core/numeric/MatrixRoutines.h"
+#include "norvane/core/operations/RequestFrame.h"
+
+namespace Norvane::Ko {
+
+using namespace detail;
+
+namespace {
+
+/// The line through the centroid along which the points spread most, with a unit direction.
+ErrorCode FitLine3d(const std::vector<Point3d>& points, RyGePoint3d& origin, RyGeVector3d& direction,
+                    Progress& progress)
+{
+    const ProgressTicker ticker(progress, 1);
+    if (points.size() < 4) return ErrorCode::InvalidInput;
+
+    RyGeVector3d sum;
+    for (const Point3d& p : points)
+        sum += {p.x, p.y, p.z};
+    const double count = static_cast<double>(points.size());
+    origin = {sum.x / count, sum.y / count, sum.z / count};
+    if (progress.isCancelled()) return ErrorCode::Cancelled;
+    progress.setProgress(0.2);
+
+    Scatter scatter;
+    for (const Point3d& p : points)
+        scatter.add(ToRyGePoint3d(p) - origin);
+    if (progress.isCancelled()) return ErrorCode::Cancelled;
+    progress.setProgress(0.5);
+
+    std::array<double, 9> matrix = scatter.matrix();
+    double eigenvalues[3], vectors[9];
+    SymmetricEigenDecompose(matrix.data(), 3, eigenvalues, vectors, 1e-12);
+    const auto k = std::max_element(eigenvalues, eigenvalues + 3) - eigenvalues;
+    direction = RyGeVector3d{vectors[k], vectors[3 + k], vectors[6 + k]}.normalized();
+    return ErrorCode::Success;
+}
+
+/// Fits the line, and finds the smallest and largest parameter of the points nearer to it than `threshold`.
+ErrorCode ExtractLineFromPoints(const std::vector<Point3d>& points, RyGePoint3d& origin,
+                                RyGeVector3d& direction, double& startParam, double& endParam,
+                                Progress& progress, double threshold)
+{
+    Progress fitting;
+    progress.createSubProgress(0.8, fitting);
+    const ErrorCode code = FitLine3d(points, origin, direction, fitting);
+    if (code != ErrorCode::Success) return code;
+
+    std::size_t inliers = 0;
+    startParam = std::numeric_limits<double>::infinity();
+    endParam = -startParam;
+    for (const Point3d& p : points) {
+        RyGePoint3d foot;
+        if (!(ProjectPointOnLine(ToRyGePoint3d(p), origin, direction, foot) < threshold)) continue;
+        const double t = direction.dotProduct(foot - origin);
+        startParam = std::min(startParam, t);
+        endParam = std::max(endParam, t);
+        ++inliers;
+    }
+    if (progress.isCancelled()) return ErrorCode::Cancelled;
+    return inliers < 2 ? ErrorCode::Failed : ErrorCode::Success;
+}
+
+}  // namespace
+
+LineOption defaultLineOption()
+{
+    return {};
+}
+
+ErrorCode ExtractLine(PCDataHandle& handle, const LineOption& option, Line& line, IProgressCallback* callback)
+{
+    RequestFrame frame(callback, "Extract line");
+    PCDataBase* data = GetPCData(handle);
+    if (data == nullptr) return ErrorCode::InvalidInput;
+
+    RyGePoint3d origin;
+    RyGeVector3d direction;
+    double startParam = 0.0, endParam = 0.0;
+    const ErrorCode code = ExtractLineFromPoints(data->getPoints(), origin, direction, startParam, endParam,
+                                                 frame.progress(), option.distanceThreshold);
+    if (code != ErrorCode::Success) return code;
+    line.startPoint = ToPoint3d(origin + startParam * direction);
+    line.endPoint = ToPoint3d(origin + endParam * direction);
+    return ErrorCode::Success;
+}
+
+}  // namespace Norvane::Ko

@@ -1,0 +1,97 @@
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <vector>
+
+#include "norvane/api/PointDataOperations.h"
+#include "norvane/core/data/DataAccess.h"
+#include "norvane/core/data/PCDataDefault.h"
+
+namespace Norvane::Ko {
+
+namespace {
+
+/// Square cells over the cloud as seen from above, `side` in each direction.
+class PlanGrid {
+public:
+    PlanGrid(const PCDataBase& data, int side) : side_(side)
+    {
+        const Point3d first = data.pointAt(0);
+        low_ = {first.x, first.y};
+        Point2d high = low_;
+        for (std::size_t i = 1; i < data.size(); ++i) {
+            const Point3d p = data.pointAt(i);
+            low_ = {std::min(low_.x, p.x), std::min(low_.y, p.y)};
+            high = {std::max(high.x, p.x), std::max(high.y, p.y)};
+        }
+        width_ = {(high.x - low_.x) / (side - 1), (high.y - low_.y) / (side - 1)};
+    }
+
+    std::size_t cellCount() const { return static_cast<std::size_t>(side_) * side_; }
+
+    /// Cells are numbered by rows, from the lowest y on.
+    std::size_t cellOf(const Point3d& p) const
+    {
+        return static_cast<std::size_t>(step(p.y, low_.y, width_.y)) * side_ + step(p.x, low_.x, width_.x);
+    }
+
+private:
+    int step(double value, double low, double width) const
+    {
+        // Not a number without any extent: everything then lies in cell 0.
+        const double cells = (value - low) / width;
+        return cells > 0.0 ? static_cast<int>(std::min(cells, side_ - 1.0)) : 0;
+    }
+
+    int side_;
+    Point2d low_, width_;
+};
+
+/// The points of the fullest among some `n` / 1000 cells.
+std::vector<Point3d> DensestPart(const PCDataBase& data)
+{
+    const std::size_t n = data.size(), pointsPerCell = n < 1000 ? n / 2 : 1000;
+    const int side = std::max(2, static_cast<int>(std::sqrt(static_cast<float>(n / pointsPerCell))));
+    const PlanGrid grid(data, side);
+    std::vector<std::size_t> counts(grid.cellCount());
+    for (std::size_t i = 0; i < n; ++i)
+        ++counts[grid.cellOf(data.pointAt(i))];
+    const auto fullest = std::max_element(counts.begin(), counts.end());
+
+    std::vector<Point3d> points;
+    points.reserve(*fullest);
+    for (std::size_t i = 0; i < n; ++i) {
+        const Point3d p = data.pointAt(i);
+        if (grid.cellOf(p) == static_cast<std::size_t>(fullest - counts.begin())) points.push_back(p);
+    }
+    return points;
+}
+
+}  // namespace
+
+ErrorCode FastEstimateMeanDistance(PCDataHandle& handle, MeanDistanceResult& result)
+{
+    constexpr std::size_t neighbourCount = 10;
+    const PCDataBase* data = GetPCData(handle);
+    if (data == nullptr) return ErrorCode::InvalidInput;
+    if (data->size() < 2) return ErrorCode::Failed;
+
+    PCDataDefault part(DensestPart(*data));
+    // A single point has no spacing, nor have coordinates that are not numbers.
+    if (!part.buildIndex(neighbourCount)) return ErrorCode::Failed;
+    result.meanDistance = part.getDensity(1000, neighbourCount);
+    return ErrorCode::Success;
+}
+
+ErrorCode EstimateLiDARType(PCDataHandle& handle, LiDARTypeResult& result)
+{
+    constexpr double sparseFrom = 0.5;
+    MeanDistanceResult spacing;
+    const ErrorCode code = FastEstimateMeanDistance(handle, spacing);
+    if (code != ErrorCode::Success) return code;
+    result.meanDistance = spacing.meanDistance;
+    result.type = spacing.meanDistance > sparseFrom ? 1 : 0;
+    return ErrorCode::Success;
+}
+
+}  // namespace Norvane::Ko

@@ -1,0 +1,150 @@
+#include "norvane/api/PointDataOperations.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "norvane/core/data/ValueConversions.h"
+#include "tests/support/ProgressRecorder.h"
+#include "tests/support/Scenes.h"
+#include "tests/support/TestData.h"
+
+namespace Norvane::Ko {
+namespace {
+
+Scene Sphere(double spacing, double radius = 1.0)
+{
+    Scene scene(spacing);
+    scene.addSphere({10, 20, 30}, radius);
+    return scene;
+}
+
+std::vector<Point3d> SomePoints(std::size_t count)
+{
+    Scene scene = Sphere(0.1);
+    scene.shuffle();
+    scene.keepFirst(count);
+    return scene.hostPoints();
+}
+
+TEST(PointDataOperations, GetNormalsLeavesTheDataAlone)
+{
+    const Scene sphere = Sphere(0.05);
+    TestData data(sphere.hostPoints());
+    NormalEstimationResult result;
+    ASSERT_EQ(GetNormals(data.handle, result), ErrorCode::Success);
+    ASSERT_EQ(result.normals.size(), sphere.size());
+    for (std::size_t i = 0; i < sphere.size(); ++i)
+        ASSERT_GT(std::abs(ToRyGeVector3d(result.normals[i]).dotProduct(sphere.normals()[i])), 0.99);
+    EXPECT_FALSE(data.handle.getImp()->hasNormals());
+
+    TestData nine(SomePoints(9)), ten(SomePoints(10));
+    NormalEstimationResult few;
+    EXPECT_EQ(GetNormals(nine.handle, few), ErrorCode::Failed);
+    EXPECT_EQ(GetNormals(ten.handle, few), ErrorCode::Success);
+    EXPECT_EQ(few.normals.size(), 10u);
+}
+
+TEST(PointDataOperations, CalcNormalsByEitherFit)
+{
+    const Scene sphere = Sphere(0.05);
+    for (int method : {0, 1}) {
+        SCOPED_TRACE(method);
+        TestData data(sphere.hostPoints());
+        NormalEstimationResult result;
+        ProgressRecorder host;
+        ASSERT_EQ(CalcNormals(data.handle, {method, 12, false}, result, &host), ErrorCode::Success);
+        ASSERT_EQ(result.normals.size(), sphere.size());
+        for (std::size_t i = 0; i < sphere.size(); ++i)
+            ASSERT_GT(std::abs(ToRyGeVector3d(result.normals[i]).dotProduct(sphere.normals()[i])), 0.99);
+        EXPECT_EQ(host.messages.front(), "Estimating normals");
+        EXPECT_TRUE(host.isComplete());
+    }
+}
+
+TEST(PointDataOperations, CalcNormalsChecksItsInput)
+{
+    struct Case {
+        std::size_t points, k;
+        ErrorCode code;
+    };
+    const Case cases[] = {{20, 4, ErrorCode::InvalidInput},
+                          {20, 30, ErrorCode::InvalidInput},
+                          {4, 5, ErrorCode::InvalidInput},
+                          {5, 5, ErrorCode::Success}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.points);
+        TestData data(SomePoints(c.points));
+        NormalEstimationResult result;
+        EXPECT_EQ(CalcNormals(data.handle, {1, c.k, false}, result, nullptr), c.code);
+        EXPECT_EQ(result.normals.size(), c.code == ErrorCode::Success ? c.points : 0u);
+    }
+}
+
+TEST(PointDataOperations, InitializePointIndexMayBeCancelledAndRepeated)
+{
+    const Scene sphere = Sphere(0.04);
+    TestData data(sphere.hostPoints());
+    ProgressRecorder cancelling(0.5), host;
+    EXPECT_EQ(InitializePointIndex(data.handle, &cancelling), ErrorCode::Failed);
+    EXPECT_LT(cancelling.values.back(), 0.6) << "nothing is reported after the cancel";
+    EXPECT_EQ(InitializePointIndex(data.handle, &host), ErrorCode::Success);
+    EXPECT_TRUE(data.handle.getImp()->isPrepared());
+    EXPECT_EQ(host.messages.front(), "Initializing");
+    EXPECT_TRUE(host.isComplete());
+    NormalEstimationResult result;
+    EXPECT_EQ(CalcNormals(data.handle, defaultNormalEstimationOption(), result, nullptr), ErrorCode::Success);
+    EXPECT_EQ(result.normals.size(), sphere.size());
+}
+
+TEST(PointDataOperations, CheckPointIndexFindsTheNearestPoint)
+{
+    const std::vector<Point3d> points = SomePoints(500);
+    TestData data(points);
+    std::vector<int> indices = {1, 2, 3};
+    ASSERT_EQ(CheckPointIndex(data.handle, points, indices), ErrorCode::Success);
+    ASSERT_EQ(indices.size(), points.size());
+    for (int i = 0; i < 500; ++i)
+        EXPECT_EQ(indices[i], i);
+    const Point3d near42 = {points[42].x + 1e-4, points[42].y, points[42].z - 1e-4};
+    ASSERT_EQ(CheckPointIndex(data.handle, {near42}, indices), ErrorCode::Success);
+    EXPECT_EQ(indices, std::vector<int>{42});
+    ASSERT_EQ(CheckPointIndex(data.handle, {}, indices), ErrorCode::Success);
+    EXPECT_TRUE(indices.empty());
+}
+
+TEST(PointDataOperations, CalcCurvaturesOfADome)
+{
+    constexpr double radius = 20.0;
+    std::vector<Point3d> dome;
+    for (int i = 0; i < 50 * 50; ++i) {
+        const double x = 0.1 * (i % 50), y = 0.1 * (i / 50);
+        dome.push_back({x, y, std::sqrt(radius * radius - x * x - y * y)});
+    }
+    TestData data(dome);
+    CurvatureCalcOptions options;
+    ASSERT_EQ(CalcCurvatures(data.handle, options), ErrorCode::Success);
+    ASSERT_EQ(CalcCurvatures(data.handle, options), ErrorCode::Success);
+    const PCDataBase* base = data.handle.getImp();
+    for (std::size_t i = 0; i < dome.size(); ++i) {
+        ASSERT_NEAR(std::abs(base->maxCurvatureAt(i)), 1.0 / radius, 0.002);
+        ASSERT_NEAR(std::abs(base->minCurvatureAt(i)), 1.0 / radius, 0.002);
+    }
+    PCDataHandle empty;
+    EXPECT_EQ(CalcCurvatures(empty, options), ErrorCode::InvalidInput);
+}
+
+TEST(PointDataOperations, MeshesAreNotReconstructed)
+{
+    TestData data(SomePoints(100));
+    SimpleMesh mesh;
+    ProgressRecorder host;
+    EXPECT_EQ(ReconstructMesh(data.handle, defaultMeshOption(), mesh, &host), ErrorCode::Failed);
+    EXPECT_EQ(ReconstructPossionMesh(data.handle, mesh, &host), ErrorCode::Failed);
+    EXPECT_EQ(host.messages,
+              (std::vector<std::string>{"Incremental mesh reconstruction working", "Mesh reconstruction"}));
+    EXPECT_EQ(host.values, (std::vector<double>{1.0, 1.0}));
+}
+
+}  // namespace
+}  // namespace Norvane::Ko
