@@ -49,14 +49,14 @@ void GetNormalsOfHall(benchmark::State& state)
 }
 BENCHMARK(GetNormalsOfHall)->Apply(TwoSizes);
 
-void CalcNormalsOfHall(benchmark::State& state)
+void CalcOrientedNormalsOfHall(benchmark::State& state)
 {
     TimeOperation(state, false, [](PCDataHandle& handle) {
         NormalEstimationResult result;
-        return CalcNormals(handle, defaultNormalEstimationOption(), result, nullptr);
+        return CalcNormals(handle, {1, 30, true}, result, nullptr);
     });
 }
-BENCHMARK(CalcNormalsOfHall)->Apply(TwoSizes);
+BENCHMARK(CalcOrientedNormalsOfHall)->Apply(TwoSizes);
 
 void FastEstimateMeanDistanceOfHall(benchmark::State& state)
 {

@@ -7,6 +7,7 @@
 #include "norvane/core/data/ValueConversions.h"
 #include "tests/support/ProgressRecorder.h"
 #include "tests/support/Scenes.h"
+#include "tests/support/TemporaryFolder.h"
 #include "tests/support/TestData.h"
 
 namespace Norvane::Ko {
@@ -45,7 +46,7 @@ TEST(PointDataOperations, GetNormalsLeavesTheDataAlone)
     EXPECT_EQ(few.normals.size(), 10u);
 }
 
-TEST(PointDataOperations, CalcNormalsByEitherFit)
+TEST(PointDataOperations, CalcNormalsOrientsThem)
 {
     const Scene sphere = Sphere(0.05);
     for (int method : {0, 1}) {
@@ -53,10 +54,11 @@ TEST(PointDataOperations, CalcNormalsByEitherFit)
         TestData data(sphere.hostPoints());
         NormalEstimationResult result;
         ProgressRecorder host;
-        ASSERT_EQ(CalcNormals(data.handle, {method, 12, false}, result, &host), ErrorCode::Success);
+        ASSERT_EQ(CalcNormals(data.handle, {method, 12, true}, result, &host), ErrorCode::Success);
         ASSERT_EQ(result.normals.size(), sphere.size());
         for (std::size_t i = 0; i < sphere.size(); ++i)
-            ASSERT_GT(std::abs(ToRyGeVector3d(result.normals[i]).dotProduct(sphere.normals()[i])), 0.99);
+            ASSERT_GT(ToRyGeVector3d(result.normals[i]).dotProduct(sphere.normals()[i]), 0.99);
+        EXPECT_TRUE(data.handle.getImp()->isNormalOriented());
         EXPECT_EQ(host.messages.front(), "Estimating normals");
         EXPECT_TRUE(host.isComplete());
     }
@@ -132,6 +134,42 @@ TEST(PointDataOperations, CalcCurvaturesOfADome)
     }
     PCDataHandle empty;
     EXPECT_EQ(CalcCurvatures(empty, options), ErrorCode::InvalidInput);
+}
+
+TEST(PointDataOperations, DataOnDisk)
+{
+    const TemporaryFolder folder;
+    const TemporaryFilesIn temporaryFiles(folder.path());
+    const std::vector<Point3d> points = Sphere(0.1).hostPoints();
+    PCDataPointReader reader;
+    reader.appendPoints(points);
+    PCDataHandle handle;
+    const ScopeDataHandle owner(handle);
+    ASSERT_EQ(PCDataFactory::getFactory().initializePCData(handle, reader, "sphere", false, nullptr),
+              ErrorCode::Success);
+
+    NormalEstimationResult normals;
+    EXPECT_EQ(GetNormals(handle, normals), ErrorCode::Success);
+    EXPECT_EQ(CalcNormals(handle, defaultNormalEstimationOption(), normals, nullptr), ErrorCode::Success);
+    EXPECT_EQ(normals.normals.size(), 2 * points.size());
+    MeanDistanceResult spacing;
+    EXPECT_EQ(FastEstimateMeanDistance(handle, spacing), ErrorCode::Success);
+    EXPECT_NEAR(spacing.meanDistance, 0.1, 0.05);
+    EXPECT_EQ(InitializePointIndex(handle, nullptr), ErrorCode::Success);
+    std::vector<int> indices;
+    ASSERT_EQ(CheckPointIndex(handle, points, indices), ErrorCode::Success);
+    for (std::size_t i = 0; i < points.size(); ++i)
+        ASSERT_EQ(ToRyGePoint3d(handle.pointAt(indices[i])), ToRyGePoint3d(points[i]));
+    Line line;
+    EXPECT_EQ(ExtractLine(handle, {0.5}, line, nullptr), ErrorCode::Success);
+
+    CurvatureCalcOptions curvatureOptions;
+    EXPECT_EQ(CalcCurvatures(handle, curvatureOptions), ErrorCode::InvalidInput);
+    OutlierRemovalResult outliers;
+    EXPECT_EQ(RemovePCSparseOutliers(handle, {5, 1.5}, outliers, nullptr), ErrorCode::Failed);
+    SmoothOption smoothOption;
+    SmoothedResult smoothed;
+    EXPECT_EQ(SmoothPointCloud(handle, smoothOption, smoothed, nullptr), ErrorCode::Failed);
 }
 
 TEST(PointDataOperations, MeshesAreNotReconstructed)
