@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstddef>
+
+#include "norvane/core/data/PCDataDefault.h"
+#include "norvane/core/data/ValueConversions.h"
+
+namespace Norvane::Ko::detail {
+
+/// Reads points for a loop over many of them: straight from memory where they are there, else one by one.
+class PointReader {
+public:
+    explicit PointReader(PCDataBase& data) : data_(&data)
+    {
+        if (auto* inMemory = dynamic_cast<PCDataDefault*>(&data)) points_ = inMemory->getPoints().data();
+    }
+
+    RyGePoint3d operator[](std::size_t i) const
+    {
+        return ToRyGePoint3d(points_ != nullptr ? points_[i] : data_->pointAt(i));
+    }
+
+private:
+    const PCDataBase* data_;
+    const Point3d* points_ = nullptr;
+};
+
+}  // namespace Norvane::Ko::detail

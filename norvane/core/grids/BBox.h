@@ -1,0 +1,59 @@
+#pragma once
+
+#include <algorithm>
+#include <cstddef>
+#include <limits>
+
+#include "norvane/geometry/kernel/Vectors.h"
+
+/// A box along the axes. A new one is empty: its minimum lies beyond its maximum.
+struct BBox {
+    static constexpr double farthest = std::numeric_limits<double>::max();
+
+    RyGePoint3d minimum = {farthest, farthest, farthest};
+    RyGePoint3d maximum = {-farthest, -farthest, -farthest};
+
+    bool isEmpty() const { return minimum.x > maximum.x; }
+
+    /// Widens the box to reach `p`.
+    void enclose(const RyGePoint3d& p)
+    {
+        minimum = {std::min(minimum.x, p.x), std::min(minimum.y, p.y), std::min(minimum.z, p.z)};
+        maximum = {std::max(maximum.x, p.x), std::max(maximum.y, p.y), std::max(maximum.z, p.z)};
+    }
+
+    /// Moves every side outwards. An empty box stays empty.
+    void grow(double distance)
+    {
+        if (isEmpty()) return;
+        minimum -= RyGeVector3d{distance, distance, distance};
+        maximum += RyGeVector3d{distance, distance, distance};
+    }
+
+    /// The box itself, or one without size at the origin for an empty box.
+    BBox orOrigin() const { return isEmpty() ? BBox{{}, {}} : *this; }
+
+    /// Lengths of the sides; 0 for an empty box.
+    RyGeVector3d sides() const { return orOrigin().maximum - orOrigin().minimum; }
+
+    /// Whether `p` lies inside, not on the border.
+    bool surrounds(const RyGePoint3d& p) const
+    {
+        return p.x > minimum.x && p.x < maximum.x && p.y > minimum.y && p.y < maximum.y && p.z > minimum.z &&
+               p.z < maximum.z;
+    }
+};
+
+namespace Norvane::Ko::detail {
+
+/// The box of `points[0]` to `points[count - 1]`.
+template <class Points>
+BBox BoxOfPoints(const Points& points, std::size_t count)
+{
+    BBox box;
+    for (std::size_t i = 0; i < count; ++i)
+        box.enclose(points[i]);
+    return box;
+}
+
+}  // namespace Norvane::Ko::detail

@@ -1,0 +1,63 @@
+#include "norvane/core/grids/IndexGrid.h"
+
+#include <cmath>
+#include <limits>
+#include <new>
+
+#include "norvane/core/data/PointReader.h"
+
+namespace Norvane::Ko::detail {
+
+void IndexGrid::BuildGrid(PCDataBase& data, double cellSize)
+{
+    const PointReader points(data);
+    BBox box = BoxOfPoints(points, data.size());
+    box.grow(cellSize + gridMargin);
+    build(points, data.size(), box, cellSize);
+}
+
+void IndexGrid::BuildGrid(PCDataBase& data, BBox& box, double cellSize)
+{
+    BBox widened = box;
+    widened.grow(gridMargin);
+    if (build(PointReader(data), data.size(), widened, cellSize)) box = widened;
+}
+
+void IndexGrid::UpdateGrid(int index, const RyGePoint3d& p)
+{
+    int i = 0, j = 0, k = 0;
+    if (PCIndexGrid* cell = find(p, i, j, k)) {
+        cell->PushBack(index);
+        cell->SetFlag(0);
+    }
+}
+
+BBox IndexGrid::boxOfCell(int i, int j, int k) const
+{
+    const RyGePoint3d corner = origin_ + cellSize_ * RyGeVector3d{1.0 * i, 1.0 * j, 1.0 * k};
+    const double height = shape_ == Shape::Columns ? box_.sides().z : cellSize_;
+    return {corner, corner + RyGeVector3d{cellSize_, cellSize_, height}};
+}
+
+bool IndexGrid::divide(const BBox& box, double cellSize)
+{
+    constexpr double mostCubes = 1e6, mostColumns = std::numeric_limits<int>::max();
+    RyGeVector3d sides = box.sides();
+    if (!(cellSize > 0.0) || !std::isfinite(cellSize) || !std::isfinite(sides.length())) return false;
+
+    if (shape_ == Shape::Columns) sides.z = 0.0;
+    const auto cellsAlong = [&](double side) { return std::floor(side / cellSize + 1.0); };
+    const auto cellCount = [&] { return cellsAlong(sides.x) * cellsAlong(sides.y) * cellsAlong(sides.z); };
+    while (shape_ == Shape::Cubes && cellCount() > mostCubes)
+        cellSize *= 2.0;
+    if (cellCount() > mostColumns) throw std::bad_alloc();
+
+    ConstructGrid(static_cast<int>(cellsAlong(sides.x)), static_cast<int>(cellsAlong(sides.y)),
+                  static_cast<int>(cellsAlong(sides.z)));
+    box_ = box;
+    origin_ = box.orOrigin().minimum;
+    cellSize_ = cellSize;
+    return true;
+}
+
+}  // namespace Norvane::Ko::detail
