@@ -23,8 +23,8 @@ public:
         const int rows = std::max(1, static_cast<int>(height / spacing));
         for (int row = 0; row < rows; ++row) {
             for (int column = 0; column < columns; ++column) {
-                const double u = (column + withinCell_(random_)) * width / columns;
-                const double v = (row + withinCell_(random_)) * height / rows;
+                const double u = (column + fraction_(random_)) * width / columns;
+                const double v = (row + fraction_(random_)) * height / rows;
                 const Point3d p = at(u, v);
                 points_.push_back({p.x + noise_(random_), p.y + noise_(random_), p.z + noise_(random_)});
             }
@@ -44,12 +44,21 @@ public:
             scan(dx, dy, [&](double u, double v) { return Point3d{low.x + u, low.y + v, z}; });
     }
 
+    /// Echoes that come from no surface.
+    void scanStray(const Point3d& high, int count)
+    {
+        for (int i = 0; i < count; ++i) {
+            const double x = fraction_(random_), y = fraction_(random_), z = fraction_(random_);
+            points_.push_back({x * high.x, y * high.y, z * high.z});
+        }
+    }
+
     std::vector<Point3d> takePoints() { return std::move(points_); }
 
 private:
     std::vector<Point3d> points_;
     std::mt19937 random_;
-    std::uniform_real_distribution<double> withinCell_{0.0, 1.0};
+    std::uniform_real_distribution<double> fraction_{0.0, 1.0};
     std::normal_distribution<double> noise_{0.0, noise};
 };
 
@@ -105,5 +114,6 @@ std::vector<Point3d> ScanRoom()
     ScanTable(scanner);
     ScanLamp(scanner);
     ScanPipe(scanner);
+    scanner.scanStray({5.0, 4.0, 2.7}, 20);
     return scanner.takePoints();
 }

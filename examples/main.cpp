@@ -1,9 +1,13 @@
 // A host program: takes a scan and prints what the library finds in it, one function a topic.
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <exception>
+#include <stdexcept>
+#include <vector>
 
+#include "ConsoleProgress.h"
 #include "PointFile.h"
 #include "RoomScan.h"
 
@@ -11,15 +15,91 @@ using namespace Norvane::Ko;
 
 namespace {
 
-void PrintExtent(const std::vector<Point3d>& points)
+/// Whether there is something to show about `topic`; says so when there isn't.
+bool HasResult(const char* topic, ErrorCode code)
 {
-    const auto printAxis = [&](const char* axis, double Point3d::*coordinate) {
-        const auto [low, high] = std::ranges::minmax(points, {}, coordinate);
-        std::printf("  %s from %.3f to %.3f\n", axis, low.*coordinate, high.*coordinate);
-    };
-    printAxis("x", &Point3d::x);
-    printAxis("y", &Point3d::y);
-    printAxis("z", &Point3d::z);
+    if (code != ErrorCode::Success) std::printf("%s: none for these points\n", topic);
+    return code == ErrorCode::Success;
+}
+
+double Median(std::vector<double> values)
+{
+    const auto middle = values.begin() + values.size() / 2;
+    std::ranges::nth_element(values, middle);
+    return *middle;
+}
+
+void ShowExtent(const PCDataHandle& data)
+{
+    const Point3d low = data.getMinPoint(), high = data.getMaxPoint();
+    std::printf("Points: %zu, from (%.3f, %.3f, %.3f) to (%.3f, %.3f, %.3f)\n", data.size(), low.x, low.y,
+                low.z, high.x, high.y, high.z);
+}
+
+void ShowSpacing(PCDataHandle& data)
+{
+    MeanDistanceResult result;
+    if (!HasResult("Spacing", FastEstimateMeanDistance(data, result))) return;
+    std::printf("Spacing: neighbours are %.4f apart\n", result.meanDistance);
+}
+
+void ShowNormals(PCDataHandle& data, ConsoleProgress& progress)
+{
+    NormalEstimationResult result;
+    if (!HasResult("Normals", CalcNormals(data, defaultNormalEstimationOption(), result, &progress))) return;
+
+    constexpr double sineOf5Degrees = 0.0872, cosineOf5Degrees = 0.9962;
+    int level = 0, upright = 0;
+    for (const Vector3d& normal : result.normals) {
+        level += std::abs(normal.z) > cosineOf5Degrees;
+        upright += std::abs(normal.z) < sineOf5Degrees;
+    }
+    const double percent = static_cast<double>(result.normals.size()) / 100.0;
+    std::printf("Normals: %.0f %% of the points lie on level surfaces, %.0f %% on upright ones\n",
+                level / percent, upright / percent);
+}
+
+void ShowStrayPoints(PCDataHandle& data, ConsoleProgress& progress)
+{
+    const OutlierRemovalOption option = {.k = 10, .threshold = 3.0};
+    OutlierRemovalResult result;
+    if (!HasResult("Stray points", RemovePCSparseOutliers(data, option, result, &progress))) return;
+    std::printf("Stray points: %zu lie apart from all others\n", result.outlierIndices.size());
+}
+
+void ShowSmoothing(PCDataHandle& data, ConsoleProgress& progress)
+{
+    SmoothOption option;
+    SmoothedResult result;
+    if (!HasResult("Smoothing", SmoothPointCloud(data, option, result, &progress))) return;
+
+    std::vector<double> shifts(data.size());
+    for (std::size_t i = 0; i < shifts.size(); ++i) {
+        const Point3d before = data.pointAt(i), after = result.points[i];
+        shifts[i] = std::hypot(after.x - before.x, after.y - before.y, after.z - before.z);
+    }
+    std::printf("Smoothing: moves half of the points by less than %.4f\n", Median(shifts));
+}
+
+/// Curvatures take about 1,000 neighbours of each point into account, so a part of a large scan will do.
+void ShowCurvatures(const std::vector<Point3d>& points)
+{
+    constexpr std::size_t sampleSize = 20'000;
+    std::vector<Point3d> sample;
+    for (std::size_t i = 0; i < points.size(); i += 1 + points.size() / sampleSize)
+        sample.push_back(points[i]);
+
+    PCDataHandle data;
+    const ScopeDataHandle owner(data);
+    PCDataFactory::getFactory().initializePCData(data, sample, false, nullptr);
+    CurvatureCalcOptions option;
+    if (!HasResult("Curvatures", CalcCurvatures(data, option))) return;
+
+    std::vector<double> radii(data.size());
+    for (std::size_t i = 0; i < radii.size(); ++i)
+        radii[i] = 1.0 / std::max(std::abs(data.getImp()->maxCurvatureAt(i)),
+                                  std::abs(data.getImp()->minCurvatureAt(i)));
+    std::printf("Curvatures: half of the surfaces bend round a radius of less than %.2f\n", Median(radii));
 }
 
 }  // namespace
@@ -28,8 +108,21 @@ int main(int argc, char** argv)
 {
     try {
         const std::vector<Point3d> points = argc > 1 ? ReadPointFile(argv[1]) : ScanRoom();
-        std::printf("%zu points\n", points.size());
-        PrintExtent(points);
+
+        ConsoleProgress progress;
+        PCDataHandle data;
+        const ScopeDataHandle owner(data);
+        if (PCDataFactory::getFactory().initializePCData(data, points, false, nullptr) !=
+                ErrorCode::Success ||
+            InitializePointIndex(data, &progress) != ErrorCode::Success)
+            throw std::runtime_error("too few points to find anything");
+
+        ShowExtent(data);
+        ShowSpacing(data);
+        ShowNormals(data, progress);
+        ShowCurvatures(points);
+        ShowStrayPoints(data, progress);
+        ShowSmoothing(data, progress);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "norvane_demo: %s\n", error.what());
         return 1;

@@ -1,6 +1,8 @@
 #pragma once
 
 // Everything that a host calls.
+#include "norvane/api/Defaults.h"
+#include "norvane/api/Planes.h"
 #include "norvane/api/PointData.h"
 #include "norvane/api/PointDataOperations.h"
 #include "norvane/api/Progress.h"
