@@ -1,0 +1,116 @@
+#include "norvane/Algorithm/plane/BoundaryPolygons.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "norvane/Algorithm/plane/BoundaryTrace.h"
+#include "norvane/core/numeric/PlaneFrame.h"
+
+namespace Norvane::Ko::detail {
+
+namespace {
+
+/// Coordinates in which counterclockwise means about the normal.
+PlaneFrame FrameOfPolygons(const RyGePoint3d& centre, const RyGeVector3d& normal)
+{
+    PlaneFrame frame;
+    frame.origin = centre;
+    frame.w = normal;
+    frame.u = normal.perpendicularVector();
+    frame.v = normal.crossProduct(frame.u);
+    return frame;
+}
+
+std::vector<RyGePoint2d> Project(const PlaneFrame& frame, const std::vector<RyGePoint3d>& points)
+{
+    std::vector<RyGePoint2d> projected;
+    projected.reserve(points.size());
+    for (const RyGePoint3d& p : points)
+        projected.push_back(frame.project(p));
+    return projected;
+}
+
+std::vector<RyGePoint3d> Lift(const PlaneFrame& frame, const std::vector<RyGePoint2d>& points)
+{
+    std::vector<RyGePoint3d> lifted;
+    lifted.reserve(points.size());
+    for (const RyGePoint2d& p : points)
+        lifted.push_back(frame.lift(p));
+    return lifted;
+}
+
+/// Twice the area of the triangle, positive when it runs counterclockwise.
+double TurnAt(const RyGePoint2d& a, const RyGePoint2d& b, const RyGePoint2d& c)
+{
+    return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
+}
+
+/// Whether the way from `a` over `b` to `c` is straight.
+bool IsStraight(const RyGePoint2d& a, const RyGePoint2d& b, const RyGePoint2d& c)
+{
+    constexpr double smallestTurn = 1e-6;
+    return std::abs(TurnAt(a, b, c)) < smallestTurn && (a - b).dotProduct(c - b) <= 0.0;
+}
+
+void DropStraightCorners(std::vector<RyGePoint2d>& polygon)
+{
+    std::vector<RyGePoint2d> corners;
+    for (const RyGePoint2d& p : polygon) {
+        while (corners.size() > 1 && IsStraight(corners.end()[-2], corners.back(), p))
+            corners.pop_back();
+        corners.push_back(p);
+    }
+    while (corners.size() > 2 && IsStraight(corners.end()[-2], corners.back(), corners.front()))
+        corners.pop_back();
+    while (corners.size() > 2 && IsStraight(corners.back(), corners[0], corners[1]))
+        corners.erase(corners.begin());
+    polygon = std::move(corners);
+}
+
+/// The corners from the last point in the order of (x, y), which comes last, over the upper side to the first
+/// point and back over the lower side.
+std::vector<RyGePoint2d> ConvexHull(std::vector<RyGePoint2d> points)
+{
+    std::ranges::sort(points, {}, [](const RyGePoint2d& p) { return std::pair(p.x, p.y); });
+    const auto repeated = std::ranges::unique(points);
+    points.erase(repeated.begin(), repeated.end());
+
+    std::vector<RyGePoint2d> hull;
+    const auto addSide = [&](auto begin, auto end) {
+        const std::size_t sideBegin = hull.size();
+        for (auto p = begin; p != end; ++p) {
+            while (hull.size() > sideBegin && hull.size() > 1 &&
+                   TurnAt(hull.end()[-2], hull.back(), *p) <= 0.0)
+                hull.pop_back();
+            hull.push_back(*p);
+        }
+    };
+    addSide(points.rbegin(), points.rend());
+    addSide(points.begin() + 1, points.end());
+    if (hull.size() > 1) hull.erase(hull.begin());
+    DropStraightCorners(hull);
+    return hull;
+}
+
+}  // namespace
+
+std::vector<RyGePoint3d> ConcaveHullBoundary(const std::vector<RyGePoint3d>& points,
+                                             const RyGeVector3d& normal, const RyGePoint3d& centre)
+{
+    constexpr std::size_t fewestPoints = 4, neighbours = 40;
+    if (points.size() < fewestPoints) return {};
+    const PlaneFrame frame = FrameOfPolygons(centre, normal);
+    std::vector<RyGePoint2d> polygon;
+    TraceBoundaryPolygon(Project(frame, points), neighbours, polygon);
+    return Lift(frame, polygon);
+}
+
+std::vector<RyGePoint3d> ConvexHullBoundary(const std::vector<RyGePoint3d>& points,
+                                            const RyGeVector3d& normal, const RyGePoint3d& centre)
+{
+    if (points.empty()) return {};
+    const PlaneFrame frame = FrameOfPolygons(centre, normal);
+    return Lift(frame, ConvexHull(Project(frame, points)));
+}
+
+}  // namespace Norvane::Ko::detail
