@@ -2,6 +2,7 @@
 
 #include <compare>
 #include <cstddef>
+#include <vector>
 
 namespace Norvane::Ko::detail {
 
@@ -12,5 +13,7 @@ struct Neighbour {
 
     friend auto operator<=>(const Neighbour&, const Neighbour&) = default;
 };
+
+void SortNeighbours(std::vector<Neighbour>& neighbours);
 
 }  // namespace Norvane::Ko::detail

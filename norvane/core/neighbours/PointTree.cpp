@@ -28,9 +28,9 @@ double DistanceOutside(double x, double low, double high)
 class NearestCollector {
 public:
     NearestCollector(std::vector<Neighbour>& found, std::size_t k, std::size_t except)
-        : found_(found), worst_{infinity, PointTree::none}, except_(except), isHeap_(k > mostSorted)
+        : found_(found), k_(k), except_(except)
     {
-        found_.assign(k, worst_);
+        found_.clear();
     }
 
     bool wants(double squaredDistance, std::size_t lowestIndex) const
@@ -41,35 +41,49 @@ public:
     void add(const Neighbour& candidate)
     {
         if (!(candidate < worst_) || candidate.index == except_) return;
-        if (isHeap_) {
-            std::pop_heap(found_.begin(), found_.end());
-            found_.back() = candidate;
-            std::push_heap(found_.begin(), found_.end());
-            worst_ = found_.front();
-        } else {
-            auto place = found_.end() - 1;
-            for (; place != found_.begin() && candidate < place[-1]; --place)
-                *place = place[-1];
-            *place = candidate;
-            worst_ = found_.back();
+        found_.push_back(candidate);
+        if (k_ <= mostSorted) {
+            insertLast();
+        } else if (found_.size() == 2 * k_) {
+            dropWorst();
         }
     }
 
     void finish()
     {
-        if (isHeap_) std::sort_heap(found_.begin(), found_.end());
-        while (!found_.empty() && found_.back().index == PointTree::none)
-            found_.pop_back();
+        if (k_ <= mostSorted) return;
+        if (found_.size() > k_) dropWorst();
+        SortNeighbours(found_);
     }
 
 private:
-    /// Up to here inserting into a sorted list is faster than a heap.
+    /// Up to here a list that is always sorted is faster than one that is thinned from time to time.
     static constexpr std::size_t mostSorted = 48;
 
+    void insertLast()
+    {
+        auto place = found_.end() - 1;
+        const Neighbour candidate = *place;
+        for (; place != found_.begin() && candidate < place[-1]; --place)
+            *place = place[-1];
+        *place = candidate;
+        if (found_.size() > k_) found_.pop_back();
+        if (found_.size() == k_) worst_ = found_.back();
+    }
+
+    void dropWorst()
+    {
+        const auto last = found_.begin() + static_cast<std::ptrdiff_t>(k_ - 1);
+        std::nth_element(found_.begin(), last, found_.end());
+        found_.resize(k_);
+        worst_ = found_.back();
+    }
+
     std::vector<Neighbour>& found_;
-    Neighbour worst_;
+    std::size_t k_;
     std::size_t except_;
-    bool isHeap_;
+    /// What a candidate has to beat once there are k.
+    Neighbour worst_{infinity, PointTree::none};
 };
 
 class RadiusCollector {
@@ -87,7 +101,7 @@ public:
         if (candidate.squaredDistance <= limit_ && candidate.index != except_) found_.push_back(candidate);
     }
 
-    void finish() { std::sort(found_.begin(), found_.end()); }
+    void finish() { SortNeighbours(found_); }
 
 private:
     std::vector<Neighbour>& found_;
@@ -198,8 +212,9 @@ void PointTree::findNearest(const RyGePoint3d& q, std::size_t k, std::vector<Nei
                             std::size_t except) const
 {
     const std::size_t others = entries_.size() - (except < entries_.size() ? 1 : 0);
-    NearestCollector collector(found, std::min(k, others), except);
-    if (!found.empty()) search(1, q, collector);
+    k = std::min(k, others);
+    NearestCollector collector(found, k, except);
+    if (k > 0) search(1, q, collector);
     collector.finish();
 }
 
