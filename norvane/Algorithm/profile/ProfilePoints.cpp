@@ -1,0 +1,93 @@
+#include "norvane/Algorithm/profile/ProfilePoints.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "norvane/core/data/PCDataDefault.h"
+#include "norvane/core/fitting/LineFit2d.h"
+#include "norvane/core/neighbours/KNNProducer.h"
+#include "norvane/core/numeric/MatrixRoutines.h"
+
+namespace Norvane::Ko::detail {
+
+std::vector<RyGePoint3d> LiftToRyGePoint3dVector(const std::vector<RyGePoint2d>& points)
+{
+    std::vector<RyGePoint3d> lifted;
+    lifted.reserve(points.size());
+    for (const RyGePoint2d& p : points)
+        lifted.push_back({p.x, p.y, 0.0});
+    return lifted;
+}
+
+double EstimatePointSpacing2d(const std::vector<RyGePoint2d>& points)
+{
+    std::vector<Point3d> lifted;
+    lifted.reserve(points.size());
+    for (const RyGePoint2d& p : points)
+        lifted.push_back({p.x, p.y, 0.0});
+    return PCDataDefault(lifted).getDensity(100, 10);
+}
+
+namespace {
+
+/// Height at u = 0 of the parabola through `neighbours`, in the frame of `p` and the unit direction `u`. Only
+/// neighbours whose squared distance is below `width` count.
+std::optional<double> ParabolaHeight(const RyGePoint2d& p, const RyGeVector2d& u,
+                                     const std::vector<RyGePoint2d>& neighbours, double width)
+{
+    const RyGeVector2d v = {-u.y, u.x};
+    double matrix[9] = {}, rhs[3] = {};
+    for (const RyGePoint2d& q : neighbours) {
+        const RyGeVector2d d = q - p;
+        const double along = d.dotProduct(u), height = d.dotProduct(v);
+        const double s = (along * along + height * height) / width;
+        if (s >= 1.0) continue;
+        const double weight = 1.0 - 3.0 * s * s + 2.0 * s * s * s;
+        const double row[3] = {along * along, along, 1.0};
+        for (int i = 0; i < 3; ++i) {
+            for (int j = 0; j < 3; ++j)
+                matrix[3 * i + j] += weight * row[i] * row[j];
+            rhs[i] += weight * row[i] * height;
+        }
+    }
+    if (!TryInvertMatrix(matrix, 3)) return std::nullopt;
+    return matrix[6] * rhs[0] + matrix[7] * rhs[1] + matrix[8] * rhs[2];
+}
+
+}  // namespace
+
+std::vector<RyGePoint2d> SmoothPoints2dMLS(const std::vector<RyGePoint2d>& points)
+{
+    constexpr std::size_t neighbourCount = 20;
+    constexpr double smallestWidth = 1e-6;
+    const std::vector<RyGePoint3d> lifted = LiftToRyGePoint3dVector(points);
+    KNNProducer index(&lifted);
+    index.SetK(neighbourCount);
+
+    std::vector<RyGePoint2d> smoothed, neighbours;
+    smoothed.reserve(points.size());
+    std::vector<std::size_t> indices;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const RyGePoint2d& p = points[i];
+        index.ProduceKNN(i, indices, false);
+        neighbours.clear();
+        double farthest = 0.0;
+        for (std::size_t j : indices) {
+            neighbours.push_back(points[j]);
+            farthest = std::max(farthest, p.distanceTo(points[j]));
+        }
+        const double width = farthest / std::sqrt(3.0);
+        if (width < smallestWidth) continue;
+
+        RyGePoint2d centroid;
+        RyGeVector2d direction;
+        std::optional<double> height;
+        if (FitLine2d(neighbours, centroid, direction))
+            height = ParabolaHeight(p, direction, neighbours, width);
+        smoothed.push_back(height ? p + *height * RyGeVector2d{-direction.y, direction.x} : p);
+    }
+    return smoothed;
+}
+
+}  // namespace Norvane::Ko::detail

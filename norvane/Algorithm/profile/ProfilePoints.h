@@ -1,0 +1,19 @@
+#pragma once
+
+#include <vector>
+
+#include "norvane/geometry/kernel/Vectors.h"
+
+namespace Norvane::Ko::detail {
+
+/// The points in space with z = 0, in which form neighbours are searched.
+std::vector<RyGePoint3d> LiftToRyGePoint3dVector(const std::vector<RyGePoint2d>& points);
+
+/// Mean distance of a point to its 10 nearest points, itself among them; 0 for no points.
+double EstimatePointSpacing2d(const std::vector<RyGePoint2d>& points);
+
+/// Moves each point onto the parabola that follows its 20 nearest neighbours. Points whose neighbours
+/// coincide with them are dropped.
+std::vector<RyGePoint2d> SmoothPoints2dMLS(const std::vector<RyGePoint2d>& points);
+
+}  // namespace Norvane::Ko::detail

@@ -1,0 +1,95 @@
+#include "norvane/Algorithm/profile/ProfileReconHandler.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "norvane/Algorithm/profile/CurveFitting2D.h"
+#include "norvane/Algorithm/profile/ProfilePoints.h"
+#include "norvane/Algorithm/profile/ProfileRegularizer.h"
+#include "norvane/Algorithm/profile/ProfileSegments.h"
+#include "norvane/core/fitting/PlaneFit.h"
+
+using namespace Norvane::Ko;
+using namespace Norvane::Ko::detail;
+
+ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, const PlaneFrame& frame,
+                                           const ProfileReconOption& option)
+{
+    *this = ProfileReconHandler();
+    frame_ = frame;
+    const auto isFinite = [](const RyGePoint2d& p) { return std::isfinite(p.x) && std::isfinite(p.y); };
+    if (points.empty() || !std::all_of(points.begin(), points.end(), isFinite)) return ErrorCode::Failed;
+    if (option.unify) UnifyPoints(points);
+    if (option.smooth) points = SmoothPoints2dMLS(points);
+    for (const RyGePoint2d& p : points)
+        smoothedPoints_.push_back(frame.lift(p));
+
+    const ProfileSegments segments = SegmentProfileByDirection(points, option.angle, option.minClusterSize);
+    if (segments.normals.empty()) return ErrorCode::Failed;
+    const double spacing = EstimatePointSpacing2d(points);
+    std::vector<RyGePoint2d> clusterPoints;
+    for (const std::vector<int>& cluster : segments.clusters) {
+        clusterPoints.clear();
+        std::vector<RyGePoint3d>& lifted = clusters_.emplace_back();
+        std::vector<RyGeVector3d>& normals = pointNormals_.emplace_back();
+        for (int i : cluster) {
+            clusterPoints.push_back(points[i]);
+            lifted.push_back(smoothedPoints_[i]);
+            const RyGeVector2d& n = segments.normals[i];
+            normals.push_back((n.x * frame.u + n.y * frame.v).normalized());
+        }
+        if (auto curve = FitCurve2d(clusterPoints, spacing)) curves_.push_back(std::move(curve));
+    }
+    if (option.regularize &&
+        !RegularizeProfile(curves_, option.distanceFactor * spacing, option.regularizeAngle, sequences_))
+        return ErrorCode::Failed;
+    return ErrorCode::Success;
+}
+
+ErrorCode ProfileReconHandler::Reconstruct(const std::vector<RyGePoint3d>& points,
+                                           const ProfileReconOption& option)
+{
+    PlaneFitRecord plane;
+    FitPlaneToPoints(plane, points, points.size());
+    const PlaneFrame frame(plane.centre, plane.normal);
+    std::vector<RyGePoint2d> projected;
+    projected.reserve(points.size());
+    for (const RyGePoint3d& p : points)
+        projected.push_back(frame.project(p));
+    return Reconstruct(std::move(projected), frame, option);
+}
+
+bool ProfileReconHandler::UnifyPoints(std::vector<RyGePoint2d>& points)
+{
+    constexpr double maxCells = 1e6;
+    if (points.size() < 2) return false;
+    double cellSize = EstimatePointSpacing2d(points) / 5.0;
+    if (!(cellSize > 0.0 && std::isfinite(cellSize))) return false;
+
+    const auto [left, right] = std::ranges::minmax(points, {}, &RyGePoint2d::x);
+    const auto [bottom, top] = std::ranges::minmax(points, {}, &RyGePoint2d::y);
+    const RyGePoint2d corner = {left.x, bottom.y};
+    const RyGeVector2d extent = {right.x - left.x, top.y - bottom.y};
+    const auto cellsAlong = [&](double length) { return std::floor(length / cellSize + 1.0); };
+    while (cellsAlong(extent.x) * cellsAlong(extent.y) >= maxCells)
+        cellSize *= 1.5;
+
+    struct Cell {
+        RyGeVector2d sum;
+        int count = 0;
+    };
+    const auto columns = static_cast<std::size_t>(cellsAlong(extent.x));
+    std::vector<Cell> cells(columns * static_cast<std::size_t>(cellsAlong(extent.y)));
+    for (const RyGePoint2d& p : points) {
+        const auto column = static_cast<std::size_t>((p.x - corner.x) / cellSize);
+        const auto row = static_cast<std::size_t>((p.y - corner.y) / cellSize);
+        Cell& cell = cells[row * columns + column];
+        cell.sum += p.asVector();
+        ++cell.count;
+    }
+    points.clear();
+    for (const Cell& cell : cells) {
+        if (cell.count > 0) points.push_back({cell.sum.x / cell.count, cell.sum.y / cell.count});
+    }
+    return true;
+}

@@ -1,0 +1,166 @@
+#include "norvane/Algorithm/profile/ProfileSegments.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numbers>
+#include <numeric>
+#include <optional>
+
+#include "norvane/Algorithm/profile/ProfilePoints.h"
+#include "norvane/core/fitting/CircleFit2d.h"
+#include "norvane/core/fitting/LineFit2d.h"
+#include "norvane/core/neighbours/KNNProducer.h"
+
+namespace Norvane::Ko::detail {
+
+namespace {
+
+/// Curvature of the flattest circle that counts as one.
+constexpr double smallestCurvature = 1.0 / 10000.0;
+
+double CurvatureOf(const std::vector<RyGePoint2d>& points)
+{
+    RyGePoint2d centre;
+    double radius = 0.0;
+    if (!FitCircle2d(points, centre, radius)) return smallestCurvature;
+    return std::max(1.0 / radius, smallestCurvature);
+}
+
+/// Normal of the line that follows `neighbours` around `p`; none when they all coincide with it.
+std::optional<RyGeVector2d> LocalNormal(const RyGePoint2d& p, std::vector<RyGePoint2d>& neighbours)
+{
+    double farthest = 0.0;
+    for (const RyGePoint2d& q : neighbours)
+        farthest = std::max(farthest, p.distanceTo(q));
+    const double width = farthest / std::sqrt(3.0);
+    if (!(width > 0.0)) return std::nullopt;
+
+    RyGeVector2d spread;
+    for (const RyGePoint2d& q : neighbours) {
+        const RyGeVector2d d = q - p;
+        const double weight = std::exp(-d.lengthSquared() / (width * width));
+        spread += weight * RyGeVector2d{d.x * d.x, d.y * d.y};
+    }
+    // A regression of y on x can't follow a steep line: there x and y change places.
+    const bool steep = spread.y > spread.x;
+    RyGePoint2d centre = p;
+    if (steep) {
+        std::swap(centre.x, centre.y);
+        for (RyGePoint2d& q : neighbours)
+            std::swap(q.x, q.y);
+    }
+    double slope = 0.0, intercept = 0.0;
+    if (!FitLocalLine2dMLS(centre, neighbours, width, slope, intercept)) return std::nullopt;
+    const double length = std::sqrt(1.0 + slope * slope);
+    return steep ? RyGeVector2d{1.0 / length, -slope / length} : RyGeVector2d{-slope / length, 1.0 / length};
+}
+
+class DirectionGrower {
+public:
+    DirectionGrower(const std::vector<RyGePoint2d>& points, double angleDegrees)
+        : points_(points),
+          lifted_(LiftToRyGePoint3dVector(points)),
+          index_(&lifted_),
+          minNormalAgreement_(std::cos(angleDegrees * std::numbers::pi / 180.0)),
+          visited_(points.size(), false)
+    {
+    }
+
+    ProfileSegments segment(std::size_t minClusterSize)
+    {
+        ProfileSegments result;
+        if (!estimateNormals()) return result;
+        setCornerCurvature();
+
+        std::vector<int> seeds(points_.size());
+        std::iota(seeds.begin(), seeds.end(), 0);
+        std::stable_sort(seeds.begin(), seeds.end(),
+                         [&](int a, int b) { return curvatures_[a] < curvatures_[b]; });
+        index_.SetK(20);
+        for (int seed : seeds) {
+            if (visited_[seed]) continue;
+            std::vector<int> cluster = grow(seed);
+            if (cluster.size() >= minClusterSize) result.clusters.push_back(std::move(cluster));
+        }
+        result.normals = std::move(normals_);
+        return result;
+    }
+
+private:
+    /// False when no point has a normal. Points without one take no part.
+    bool estimateNormals()
+    {
+        index_.SetK(10);
+        std::vector<std::size_t> indices;
+        std::vector<RyGePoint2d> neighbours;
+        for (std::size_t i = 0; i < points_.size(); ++i) {
+            index_.ProduceKNN(i, indices, false);
+            neighbours.clear();
+            for (std::size_t j : indices)
+                neighbours.push_back(points_[j]);
+            curvatures_.push_back(CurvatureOf(neighbours));
+            const std::optional<RyGeVector2d> normal = LocalNormal(points_[i], neighbours);
+            normals_.push_back(normal.value_or(RyGeVector2d{}));
+            visited_[i] = !normal;
+        }
+        return std::find(visited_.begin(), visited_.end(), false) != visited_.end();
+    }
+
+    void setCornerCurvature()
+    {
+        std::vector<double> sorted = curvatures_;
+        std::sort(sorted.begin(), sorted.end());
+        cornerCurvature_ = sorted[static_cast<std::size_t>(0.95 * static_cast<double>(sorted.size()))];
+        // All points are alike, as on a section without noise: there is no corner to mark.
+        if (cornerCurvature_ == sorted.front()) cornerCurvature_ = std::numeric_limits<double>::infinity();
+    }
+
+    std::vector<int> grow(int seed)
+    {
+        std::vector<int> cluster = {seed};
+        std::vector<std::size_t> neighbours;
+        visited_[seed] = true;
+        for (std::size_t next = 0; next < cluster.size(); ++next) {
+            const int i = cluster[next];
+            index_.ProduceKNN(static_cast<std::size_t>(i), neighbours, false);
+            for (std::size_t j : neighbours) {
+                if (visited_[j] || !continues(i, j)) continue;
+                visited_[j] = true;
+                if (curvatures_[j] < cornerCurvature_) cluster.push_back(static_cast<int>(j));
+            }
+        }
+        return cluster;
+    }
+
+    /// Whether the profile runs straight on from point `i` to point `j`.
+    bool continues(std::size_t i, std::size_t j) const
+    {
+        constexpr double sin10Degrees = 0.17364817766693041;
+        RyGeVector2d step = points_[j] - points_[i];
+        step.normalizeInPlace();
+        return std::abs(normals_[i].dotProduct(normals_[j])) >= minNormalAgreement_ &&
+               std::abs(normals_[i].dotProduct(step)) < sin10Degrees &&
+               std::abs(normals_[j].dotProduct(step)) < sin10Degrees;
+    }
+
+    const std::vector<RyGePoint2d>& points_;
+    std::vector<RyGePoint3d> lifted_;
+    KNNProducer index_;
+    double minNormalAgreement_;
+    double cornerCurvature_ = 0.0;
+    std::vector<RyGeVector2d> normals_;
+    std::vector<double> curvatures_;
+    std::vector<bool> visited_;
+};
+
+}  // namespace
+
+ProfileSegments SegmentProfileByDirection(const std::vector<RyGePoint2d>& points, double angleDegrees,
+                                          std::size_t minClusterSize)
+{
+    if (points.empty()) return {};
+    return DirectionGrower(points, angleDegrees).segment(minClusterSize);
+}
+
+}  // namespace Norvane::Ko::detail

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "norvane/geometry/kernel/Vectors.h"
+
+namespace Norvane::Ko::detail {
+
+/// The points of a profile, told apart where it bends.
+struct ProfileSegments {
+    /// Unit normal of the profile at each point, of either sign; zero where all neighbours coincide.
+    std::vector<RyGeVector2d> normals;
+    /// Indices of the points that belong to one smooth piece.
+    std::vector<std::vector<int>> clusters;
+};
+
+/// Grows clusters from the straightest points on, over neighbours whose normals differ by at most
+/// `angleDegrees` and which follow one another along the profile. The most curved points, a twentieth, end
+/// the growth: they mark the corners. Clusters of fewer than `minClusterSize` points are dropped. No normals
+/// when no point has a direction.
+ProfileSegments SegmentProfileByDirection(const std::vector<RyGePoint2d>& points, double angleDegrees,
+                                          std::size_t minClusterSize);
+
+}  // namespace Norvane::Ko::detail

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "norvane/Export.h"
+#include "norvane/api/PointData.h"
+
+namespace Norvane::Ko {
+
+struct ProfileReconOption {
+    /// Thin the points on a grid a fifth as wide as their spacing.
+    bool unify = true;
+    /// Move the points onto the curve that their neighbours follow.
+    bool smooth = true;
+    /// Join the lines and arcs where they meet.
+    bool regularize = true;
+    /// Largest angle in degrees between the directions of neighbouring points of one piece.
+    double angle = 10.0;
+    /// How far apart two pieces may end to be joined, in multiples of the mean point spacing.
+    double distanceFactor = 5.0;
+    /// Lines that enclose less than this many degrees count as parallel.
+    double regularizeAngle = 5.0;
+    /// Fewest points of a piece.
+    std::size_t minClusterSize = 5;
+};
+
+NORVANE_API ProfileReconOption defaultProfileReconOption();
+
+struct ProfileReconstructResult {
+    /// The points of each smooth stretch of the profile, with the unit normals of the profile there.
+    std::vector<std::vector<Point3d>> clusters;
+    std::vector<std::vector<Vector3d>> normals;
+    /// The lines and arcs of the profile in the coordinates of its plane, connectors included.
+    std::vector<CurveRecord2d> curves;
+    /// 4 x 4 matrix, row by row, that takes (x, y, 0, 1) of the plane to the point in space.
+    double transform[16] = {};
+    /// All points, thinned and smoothed as asked for.
+    std::vector<Point3d> points;
+};
+
+/// Turns the points of a section into the lines and arcs that a draughtsman would draw. `frame` is a 3 x 3
+/// matrix, row by row, whose columns are the x axis, the y axis and the normal of the section's plane in
+/// space, `origin` the place of its point (0, 0). Failed, with `result` untouched, for fewer than two points;
+/// also Failed, with what was found until then, when the pieces couldn't be joined.
+NORVANE_API ErrorCode ProfileReconstruct(const std::vector<Point2d>& points, const double* frame,
+                                         const Point3d& origin, ProfileReconOption option,
+                                         ProfileReconstructResult& result, IProgressCallback* callback);
+
+/// The same for points near a plane, which is fitted to them first.
+NORVANE_API ErrorCode ProfileReconstruct(PCDataHandle& handle, ProfileReconOption option,
+                                         ProfileReconstructResult& result, IProgressCallback* callback);
+
+}  // namespace Norvane::Ko

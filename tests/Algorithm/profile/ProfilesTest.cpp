@@ -1,0 +1,198 @@
+#include "norvane/api/Profiles.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+#include <random>
+
+#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/numeric/PlaneFrame.h"
+
+namespace Norvane::Ko {
+namespace {
+
+constexpr double pi = std::numbers::pi;
+
+/// Points along a closed or open outline, `spacing` apart, with noise across it.
+class Outline {
+public:
+    Outline(double spacing, double noise) : spacing_(spacing), noise_(0.0, noise) {}
+
+    Outline& line(const RyGePoint2d& a, const RyGePoint2d& b)
+    {
+        const int count = static_cast<int>(a.distanceTo(b) / spacing_);
+        for (int i = 0; i < count; ++i)
+            add(a + (i + 0.5) / count * (b - a));
+        return *this;
+    }
+    Outline& polygon(const std::vector<RyGePoint2d>& corners)
+    {
+        for (std::size_t i = 0; i < corners.size(); ++i)
+            line(corners[i], corners[(i + 1) % corners.size()]);
+        return *this;
+    }
+    Outline& arc(const RyGePoint2d& centre, double radius, double from, double to)
+    {
+        const int count = static_cast<int>((to - from) * radius / spacing_);
+        for (int i = 0; i < count; ++i) {
+            const double a = from + (i + 0.5) / count * (to - from);
+            add(centre + radius * RyGeVector2d{std::cos(a), std::sin(a)});
+        }
+        return *this;
+    }
+    std::vector<Point2d> rotated(double angle) const
+    {
+        std::vector<Point2d> result;
+        for (const RyGePoint2d& p : points_)
+            result.push_back({std::cos(angle) * p.x - std::sin(angle) * p.y,
+                              std::sin(angle) * p.x + std::cos(angle) * p.y});
+        std::mt19937 random(1);
+        std::shuffle(result.begin(), result.end(), random);
+        return result;
+    }
+
+private:
+    void add(const RyGePoint2d& p) { points_.push_back(p + RyGeVector2d{noise_(random_), noise_(random_)}); }
+
+    double spacing_;
+    std::normal_distribution<double> noise_;
+    std::mt19937 random_{3};
+    std::vector<RyGePoint2d> points_;
+};
+
+constexpr double identity[9] = {1, 0, 0, 0, 1, 0, 0, 0, 1};
+
+struct PieceCounts {
+    int lines = 0, arcs = 0;
+};
+
+PieceCounts Count(const std::vector<CurveRecord2d>& curves)
+{
+    PieceCounts counts;
+    for (const CurveRecord2d& curve : curves)
+        ++(curve.kind == CurveRecord2d::line ? counts.lines : counts.arcs);
+    return counts;
+}
+
+/// Whether a line or an arc ends at each of the corners.
+void ExpectCorners(const std::vector<CurveRecord2d>& curves, const std::vector<RyGePoint2d>& corners,
+                   double angle, double within)
+{
+    std::vector<RyGePoint2d> ends;
+    for (const CurveRecord2d& c : curves) {
+        if (c.kind == CurveRecord2d::line) {
+            ends.push_back({c.d0, c.d1});
+            ends.push_back({c.d2, c.d3});
+        } else {
+            for (double a : {c.d2, c.d3})
+                ends.push_back({c.d0 + c.d4 * std::cos(a), c.d1 + c.d4 * std::sin(a)});
+        }
+    }
+    for (const RyGePoint2d& corner : corners) {
+        const RyGePoint2d p = {std::cos(angle) * corner.x - std::sin(angle) * corner.y,
+                               std::sin(angle) * corner.x + std::cos(angle) * corner.y};
+        int near = 0;
+        for (const RyGePoint2d& end : ends)
+            near += end.distanceTo(p) <= within;
+        EXPECT_EQ(near, 2) << "corner " << corner.x << ' ' << corner.y;
+    }
+}
+
+TEST(Profiles, SectionsBecomeTheirLinesAndArcs)
+{
+    const std::vector<RyGePoint2d> rectangle = {{0, 0}, {4, 0}, {4, 3}, {0, 3}};
+    const std::vector<RyGePoint2d> angleIron = {{0, 0}, {4, 0}, {4, 1}, {1, 1}, {1, 3}, {0, 3}};
+    const std::vector<RyGePoint2d> beam = {{0, 0}, {4, 0}, {4, 1}, {2.5, 1}, {2.5, 5}, {4, 5},
+                                           {4, 6}, {0, 6}, {0, 5}, {1.5, 5}, {1.5, 1}, {0, 1}};
+    struct Case {
+        const char* what;
+        Outline outline;
+        std::vector<RyGePoint2d> corners;
+        int lines, arcs;
+    };
+    for (const double noise : {0.0, 0.002}) {
+        const Outline empty(0.01, noise);
+        const Case cases[] = {
+            {"rectangle", Outline(empty).polygon(rectangle), rectangle, 4, 0},
+            {"angle iron", Outline(empty).polygon(angleIron), angleIron, 6, 0},
+            {"beam", Outline(empty).polygon(beam), beam, 12, 0},
+            {"half disc",
+             Outline(empty).line({1, 0}, {-1, 0}).arc({0, 0}, 1, pi, 2 * pi),
+             {{1, 0}, {-1, 0}},
+             1,
+             1},
+            {"open gutter",
+             Outline(empty).line({0, 2}, {0, 0}).line({0, 0}, {3, 0}).line({3, 0}, {3, 2}),
+             {{0, 0}, {3, 0}},
+             3,
+             0},
+            {"pipe", Outline(empty).arc({0, 0}, 1.5, 0, 2 * pi), {}, 0, 1},
+        };
+        for (const Case& c : cases) {
+            for (int turn = 0; turn < 12; ++turn) {
+                const double angle = turn * pi / 6;
+                SCOPED_TRACE(testing::Message()
+                             << c.what << ", noise " << noise << ", turned by " << turn * 30);
+                ProfileReconstructResult result;
+                ASSERT_EQ(ProfileReconstruct(c.outline.rotated(angle), identity, {},
+                                             defaultProfileReconOption(), result, nullptr),
+                          ErrorCode::Success);
+                const PieceCounts counts = Count(result.curves);
+                EXPECT_EQ(counts.lines, c.lines);
+                EXPECT_EQ(counts.arcs, c.arcs);
+                ExpectCorners(result.curves, c.corners, angle, 0.001 + 3 * noise);
+            }
+        }
+    }
+}
+
+TEST(Profiles, PointsInSpaceGiveTheSameCurves)
+{
+    const std::vector<Point2d> section =
+        Outline(0.01, 0.002).line({1, 0}, {-1, 0}).arc({0, 0}, 1, pi, 2 * pi).rotated(0);
+    const detail::PlaneFrame plane({10, 20, 30}, RyGeVector3d{1, -2, 0.5}.normalized());
+    std::vector<Point3d> points;
+    for (const Point2d& p : section)
+        points.push_back(ToPoint3d(plane.lift(ToRyGePoint2d(p))));
+    PCDataHandle handle;
+    const ScopeDataHandle scope(handle);
+    ASSERT_EQ(PCDataFactory::getFactory().initializePCData(handle, points, false, nullptr),
+              ErrorCode::Success);
+
+    ProfileReconstructResult result;
+    ASSERT_EQ(ProfileReconstruct(handle, defaultProfileReconOption(), result, nullptr), ErrorCode::Success);
+    const auto arc = std::find_if(result.curves.begin(), result.curves.end(), [](const CurveRecord2d& curve) {
+        return curve.kind == CurveRecord2d::arc;
+    });
+    ASSERT_EQ(result.curves.size(), 2u);
+    ASSERT_NE(arc, result.curves.end());
+    EXPECT_NEAR(arc->d4, 1.0, 0.005);
+    const double(&m)[16] = result.transform;
+    const RyGePoint3d centre = {m[0] * arc->d0 + m[1] * arc->d1 + m[3],
+                                m[4] * arc->d0 + m[5] * arc->d1 + m[7],
+                                m[8] * arc->d0 + m[9] * arc->d1 + m[11]};
+    EXPECT_LE(centre.distanceTo(plane.origin), 0.005);
+    ASSERT_EQ(result.clusters.size(), result.normals.size());
+    for (std::size_t i = 0; i < result.clusters.size(); ++i)
+        EXPECT_EQ(result.clusters[i].size(), result.normals[i].size());
+}
+
+TEST(Profiles, BadInputAnswersFailed)
+{
+    const ProfileReconOption option;
+    ProfileReconstructResult result;
+    PCDataHandle empty;
+    EXPECT_EQ(ProfileReconstruct(empty, option, result, nullptr), ErrorCode::Failed);
+    EXPECT_EQ(ProfileReconstruct({{1, 1}}, identity, {}, option, result, nullptr), ErrorCode::Failed);
+    EXPECT_EQ(ProfileReconstruct({{1, 1}, {2, 2}}, nullptr, {}, option, result, nullptr), ErrorCode::Failed);
+    const std::vector<Point2d> coinciding(50, {1, 1});
+    EXPECT_EQ(ProfileReconstruct(coinciding, identity, {}, option, result, nullptr), ErrorCode::Failed);
+    std::vector<Point2d> broken = Outline(0.01, 0).line({0, 0}, {1, 0}).rotated(0);
+    broken[7].x = NAN;
+    EXPECT_EQ(ProfileReconstruct(broken, identity, {}, option, result, nullptr), ErrorCode::Failed);
+    EXPECT_TRUE(result.curves.empty());
+}
+
+}  // namespace
+}  // namespace Norvane::Ko
