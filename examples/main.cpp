@@ -81,6 +81,26 @@ void ShowSmoothing(PCDataHandle& data, ConsoleProgress& progress)
     std::printf("Smoothing: moves half of the points by less than %.4f\n", Median(shifts));
 }
 
+void ShowSection(PCDataHandle& data, ConsoleProgress& progress)
+{
+    const Point3d low = data.getMinPoint(), high = data.getMaxPoint();
+    const Point3d middle = {(low.x + high.x) / 2, (low.y + high.y) / 2, (low.z + high.z) / 2};
+    SliceResult slice;
+    if (!HasResult("Section",
+                   SlicePoints(data, {middle, {0, 0, 1}, SliceType::Projection}, slice, &progress)))
+        return;
+
+    const double frame[9] = {0, 1, 0, 1, 0, 0, 0, 0, 1};  // the slice's own axes
+    ProfileReconstructResult profile;
+    if (!HasResult("Section", ProfileReconstruct(slice.points2d, frame, middle, defaultProfileReconOption(),
+                                                 profile, &progress)))
+        return;
+    const auto isLine = [](const CurveRecord2d& curve) { return curve.kind == CurveRecord2d::line; };
+    const auto lines = std::ranges::count_if(profile.curves, isLine);
+    std::printf("Section: halfway up, %td lines and %td arcs outline the scan\n", lines,
+                std::ssize(profile.curves) - lines);
+}
+
 /// Curvatures take about 1,000 neighbours of each point into account, so a part of a large scan will do.
 void ShowCurvatures(const std::vector<Point3d>& points)
 {
@@ -123,6 +143,7 @@ int main(int argc, char** argv)
         ShowCurvatures(points);
         ShowStrayPoints(data, progress);
         ShowSmoothing(data, progress);
+        ShowSection(data, progress);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "norvane_demo: %s\n", error.what());
         return 1;

@@ -5,5 +5,7 @@
 #include "norvane/api/Planes.h"
 #include "norvane/api/PointData.h"
 #include "norvane/api/PointDataOperations.h"
+#include "norvane/api/Profiles.h"
 #include "norvane/api/Progress.h"
 #include "norvane/api/Records.h"
+#include "norvane/api/Slices.h"
