@@ -7,6 +7,15 @@
 
 namespace Norvane::Ko {
 
+/// How the boundary of a plane is described.
+enum class BoundaryMethod {
+    /// Lines and arcs along the outer rim.
+    Grid = 0,
+    /// A polygon that follows the outline into its bays.
+    ConcaveHull = 1,
+    ConvexHull = 2,
+};
+
 /// A flat piece of a scan.
 struct Plane {
     /// A point of the plane, and its unit normal, of either sign.

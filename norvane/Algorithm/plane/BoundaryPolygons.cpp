@@ -21,24 +21,6 @@ PlaneFrame FrameOfPolygons(const RyGePoint3d& centre, const RyGeVector3d& normal
     return frame;
 }
 
-std::vector<RyGePoint2d> Project(const PlaneFrame& frame, const std::vector<RyGePoint3d>& points)
-{
-    std::vector<RyGePoint2d> projected;
-    projected.reserve(points.size());
-    for (const RyGePoint3d& p : points)
-        projected.push_back(frame.project(p));
-    return projected;
-}
-
-std::vector<RyGePoint3d> Lift(const PlaneFrame& frame, const std::vector<RyGePoint2d>& points)
-{
-    std::vector<RyGePoint3d> lifted;
-    lifted.reserve(points.size());
-    for (const RyGePoint2d& p : points)
-        lifted.push_back(frame.lift(p));
-    return lifted;
-}
-
 /// Twice the area of the triangle, positive when it runs counterclockwise.
 double TurnAt(const RyGePoint2d& a, const RyGePoint2d& b, const RyGePoint2d& c)
 {
@@ -101,8 +83,8 @@ std::vector<RyGePoint3d> ConcaveHullBoundary(const std::vector<RyGePoint3d>& poi
     if (points.size() < fewestPoints) return {};
     const PlaneFrame frame = FrameOfPolygons(centre, normal);
     std::vector<RyGePoint2d> polygon;
-    TraceBoundaryPolygon(Project(frame, points), neighbours, polygon);
-    return Lift(frame, polygon);
+    TraceBoundaryPolygon(frame.project(points), neighbours, polygon);
+    return frame.lift(polygon);
 }
 
 std::vector<RyGePoint3d> ConvexHullBoundary(const std::vector<RyGePoint3d>& points,
@@ -110,7 +92,7 @@ std::vector<RyGePoint3d> ConvexHullBoundary(const std::vector<RyGePoint3d>& poin
 {
     if (points.empty()) return {};
     const PlaneFrame frame = FrameOfPolygons(centre, normal);
-    return Lift(frame, ConvexHull(Project(frame, points)));
+    return frame.lift(ConvexHull(frame.project(points)));
 }
 
 }  // namespace Norvane::Ko::detail

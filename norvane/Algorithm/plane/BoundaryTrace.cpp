@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 
 namespace Norvane::Ko::detail {
@@ -90,19 +91,14 @@ void RemovePolygonCrossings(std::vector<RyGePoint2d>& polygon)
     }
 }
 
-std::vector<RyGePoint3d> AtHeightZero(const std::vector<RyGePoint2d>& points)
-{
-    std::vector<RyGePoint3d> lifted;
-    lifted.reserve(points.size());
-    for (const RyGePoint2d& p : points)
-        lifted.push_back({p.x, p.y, 0.0});
-    return lifted;
-}
-
 class BoundaryWalk {
 public:
     BoundaryWalk(const std::vector<RyGePoint2d>& points, std::size_t k, std::vector<RyGePoint2d>& polygon)
-        : points_(points), lifted_(AtHeightZero(points)), index_(&lifted_), k_(k), polygon_(polygon)
+        : points_(points),
+          lifted_(LiftToRyGePoint3dVector(points)),
+          index_(&lifted_),
+          k_(k),
+          polygon_(polygon)
     {
         index_.SetK(k);
     }

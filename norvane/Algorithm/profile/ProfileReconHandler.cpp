@@ -21,8 +21,7 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
     if (points.empty() || !std::all_of(points.begin(), points.end(), isFinite)) return ErrorCode::Failed;
     if (option.unify) UnifyPoints(points);
     if (option.smooth) points = SmoothPoints2dMLS(points);
-    for (const RyGePoint2d& p : points)
-        smoothedPoints_.push_back(frame.lift(p));
+    smoothedPoints_ = frame.lift(points);
 
     const ProfileSegments segments = SegmentProfileByDirection(points, option.angle, option.minClusterSize);
     if (segments.normals.empty()) return ErrorCode::Failed;
@@ -52,11 +51,7 @@ ErrorCode ProfileReconHandler::Reconstruct(const std::vector<RyGePoint3d>& point
     PlaneFitRecord plane;
     FitPlaneToPoints(plane, points, points.size());
     const PlaneFrame frame(plane.centre, plane.normal);
-    std::vector<RyGePoint2d> projected;
-    projected.reserve(points.size());
-    for (const RyGePoint3d& p : points)
-        projected.push_back(frame.project(p));
-    return Reconstruct(std::move(projected), frame, option);
+    return Reconstruct(frame.project(points), frame, option);
 }
 
 bool ProfileReconHandler::UnifyPoints(std::vector<RyGePoint2d>& points)

@@ -22,6 +22,24 @@ PlaneFrame::PlaneFrame(const RyGePoint3d& o, const DirectionAngles& normal)
     v = u.crossProduct(w);
 }
 
+std::vector<RyGePoint2d> PlaneFrame::project(const std::vector<RyGePoint3d>& points) const
+{
+    std::vector<RyGePoint2d> projected;
+    projected.reserve(points.size());
+    for (const RyGePoint3d& p : points)
+        projected.push_back(project(p));
+    return projected;
+}
+
+std::vector<RyGePoint3d> PlaneFrame::lift(const std::vector<RyGePoint2d>& points) const
+{
+    std::vector<RyGePoint3d> lifted;
+    lifted.reserve(points.size());
+    for (const RyGePoint2d& p : points)
+        lifted.push_back(lift(p));
+    return lifted;
+}
+
 void PlaneFrame::writeTransform(double (&matrix)[16]) const
 {
     const double rows[16] = {u.x, v.x, w.x, origin.x, u.y, v.y, w.y, origin.y,

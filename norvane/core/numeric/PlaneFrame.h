@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "norvane/core/numeric/Directions.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
@@ -23,10 +25,12 @@ struct PlaneFrame {
         const RyGeVector3d d = p - origin;
         return {u.dotProduct(d), v.dotProduct(d)};
     }
+    std::vector<RyGePoint2d> project(const std::vector<RyGePoint3d>& points) const;
     /// Signed distance of `p` from the plane.
     double height(const RyGePoint3d& p) const { return w.dotProduct(p - origin); }
 
     RyGePoint3d lift(const RyGePoint2d& p) const { return origin + p.x * u + p.y * v; }
+    std::vector<RyGePoint3d> lift(const std::vector<RyGePoint2d>& points) const;
 
     /// The 4 x 4 matrix, row by row, that takes (x, y, height, 1) to the point in space.
     void writeTransform(double (&matrix)[16]) const;

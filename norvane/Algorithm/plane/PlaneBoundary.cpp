@@ -1,0 +1,106 @@
+#include "norvane/Algorithm/plane/PlaneBoundary.h"
+
+#include <algorithm>
+#include <random>
+
+#include "norvane/Algorithm/plane/BoundaryCurves.h"
+#include "norvane/Algorithm/plane/BoundaryPolygons.h"
+#include "norvane/Algorithm/plane/GridBoundaryPoints.h"
+#include "norvane/Algorithm/profile/ProfileReconHandler.h"
+#include "norvane/core/neighbours/KNNProducer.h"
+#include "norvane/core/numeric/RandomDraws.h"
+#include "norvane/core/progress/Progress.h"
+
+namespace Norvane::Ko {
+
+using namespace detail;
+
+namespace {
+
+/// Mean distance from a point to its 10 nearest other points, estimated from up to 1000 points.
+double MeanSpacing(const std::vector<RyGePoint3d>& points, KNNProducer& index)
+{
+    constexpr std::size_t mostSamples = 1000;
+    std::mt19937& random = SharedRandomEngine();
+    random.seed(1);
+    double sum = 0.0;
+    std::size_t count = 0;
+    std::vector<std::size_t> neighbours;
+    for (std::size_t sample = std::min(mostSamples, points.size()); sample > 0; --sample) {
+        const std::size_t i = random() % points.size();
+        if (!index.ProduceKNN(i, neighbours, false)) return 0.0;
+        for (const std::size_t neighbour : neighbours)
+            sum += points[i].distanceTo(points[neighbour]);
+        count += neighbours.size();
+    }
+    return sum / static_cast<double>(count);
+}
+
+/// The points on the rim in the coordinates of `frame`.
+std::vector<RyGePoint2d> FindRim(const std::vector<RyGePoint3d>& points, const PlaneFrame& frame, bool refine)
+{
+    KNNProducer index(&points);
+    return GridBoundaryPoints(frame.project(points), MeanSpacing(points, index), index, refine);
+}
+
+std::vector<RyGePoint3d> BoundaryPolygon(const std::vector<RyGePoint3d>& points, const PlaneInfo& plane,
+                                         BoundaryMethod method)
+{
+    return method == BoundaryMethod::ConcaveHull ? ConcaveHullBoundary(points, plane.normal, plane.centre)
+                                                 : ConvexHullBoundary(points, plane.normal, plane.centre);
+}
+
+/// Rebuilds the rim as lines and arcs. They keep the order in which they were found when they can't be linked
+/// to one way around the plane.
+void ReconstructBoundaryCurves(PlaneInfo& plane, std::vector<RyGePoint2d> rim)
+{
+    ProfileReconOption option;
+    option.unify = false;
+    option.distanceFactor = 3.0;
+    option.regularizeAngle = 10.0;
+    ProfileReconHandler profile;
+    const ErrorCode result = profile.Reconstruct(std::move(rim), *plane.frame, option);
+    plane.curves.clear();
+    for (const std::unique_ptr<PrimitiveCurve>& curve : profile.GetReconstructCurves())
+        plane.curves.push_back(curve->Clone());
+    plane.closed =
+        result == ErrorCode::Success && LinkBoundaryCurves(plane.curves, profile.GetCurveSequences());
+}
+
+}  // namespace
+
+ErrorCode ExtractPlaneBoundary(PlaneInfo& plane, BoundaryMethod method)
+{
+    constexpr std::size_t fewestPoints = 10, mostPointsOfPolygon = 10000;
+    const std::vector<RyGePoint3d>& points = plane.points;
+    if (points.size() < fewestPoints) return ErrorCode::Failed;
+    const bool isPolygon = method == BoundaryMethod::ConcaveHull || method == BoundaryMethod::ConvexHull;
+    if (isPolygon && points.size() < mostPointsOfPolygon) {
+        plane.boundaryPoints = BoundaryPolygon(points, plane, method);
+        return ErrorCode::Success;
+    }
+
+    const PlaneFrame frame(plane.centre, plane.normal);
+    std::vector<RyGePoint2d> rim = FindRim(points, frame, !isPolygon);
+    plane.frame = frame;
+    plane.boundaryPoints = frame.lift(rim);
+    if (isPolygon) {
+        plane.boundaryPoints = BoundaryPolygon(plane.boundaryPoints, plane, method);
+    } else {
+        ReconstructBoundaryCurves(plane, std::move(rim));
+    }
+    return ErrorCode::Success;
+}
+
+ErrorCode ExtractPlaneBoundaries(std::vector<PlaneInfo>& planes, BoundaryMethod method, Progress& progress)
+{
+    ProgressTicker ticker(progress, planes.size());
+    ErrorCode result = ErrorCode::Failed;
+    for (std::size_t i = 0; i < planes.size(); ++i) {
+        if (ticker.tick(i)) return ErrorCode::Cancelled;
+        if (ExtractPlaneBoundary(planes[i], method) == ErrorCode::Success) result = ErrorCode::Success;
+    }
+    return result;
+}
+
+}  // namespace Norvane::Ko
