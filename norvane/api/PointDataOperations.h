@@ -8,8 +8,8 @@
 #include "norvane/api/Progress.h"
 #include "norvane/api/Records.h"
 
-// What can be asked of point data as a whole. Every operation answers `ErrorCode::Success`, or leaves its
-// result as it was; `Cancelled` and `Failed` are explained where they can occur. A callback may be null.
+// What can be asked of point data as a whole. An operation that doesn't answer `ErrorCode::Success` leaves
+// its result as it was, unless said otherwise. A callback may be null.
 
 namespace Norvane::Ko {
 
@@ -91,7 +91,7 @@ struct OutlierRemovalOption {
 };
 
 struct OutlierRemovalResult {
-    /// In increasing order.
+    /// In increasing order. Empty when the search fails.
     std::vector<int> outlierIndices;
 };
 

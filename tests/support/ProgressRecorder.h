@@ -15,7 +15,7 @@ public:
 
     void setProgress(double value) override { values.push_back(value); }
     void setMessage(std::string text) override { messages.push_back(std::move(text)); }
-    bool isCancelled() override { return !values.empty() && values.back() >= cancelAt_; }
+    bool isCancelled() override { return (values.empty() ? 0.0 : values.back()) >= cancelAt_; }
     void notify() override {}
     void setRemainingTime(double) override {}
 

@@ -15,6 +15,7 @@ public:
         if (auto* inMemory = dynamic_cast<PCDataDefault*>(&data)) points_ = inMemory->getPoints().data();
     }
 
+    std::size_t size() const { return data_->size(); }
     RyGePoint3d operator[](std::size_t i) const
     {
         return ToRyGePoint3d(points_ != nullptr ? points_[i] : data_->pointAt(i));

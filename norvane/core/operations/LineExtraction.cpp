@@ -2,10 +2,9 @@
 #include <array>
 #include <cstddef>
 #include <limits>
-#include <vector>
 
 #include "norvane/api/PointDataOperations.h"
-#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/data/PointReader.h"
 #include "norvane/core/fitting/Scatter.h"
 #include "norvane/core/numeric/LinesInSpace.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
@@ -18,23 +17,24 @@ using namespace detail;
 namespace {
 
 /// The line through the centroid along which the points spread most, with a unit direction.
-ErrorCode FitLine3d(const std::vector<Point3d>& points, RyGePoint3d& origin, RyGeVector3d& direction,
+ErrorCode FitLine3d(const PointReader& points, RyGePoint3d& origin, RyGeVector3d& direction,
                     Progress& progress)
 {
     const ProgressTicker ticker(progress, 1);
-    if (points.size() < 4) return ErrorCode::InvalidInput;
+    const std::size_t n = points.size();
+    if (n < 4) return ErrorCode::InvalidInput;
 
     RyGeVector3d sum;
-    for (const Point3d& p : points)
-        sum += {p.x, p.y, p.z};
-    const double count = static_cast<double>(points.size());
+    for (std::size_t i = 0; i < n; ++i)
+        sum += points[i].asVector();
+    const double count = static_cast<double>(n);
     origin = {sum.x / count, sum.y / count, sum.z / count};
     if (progress.isCancelled()) return ErrorCode::Cancelled;
     progress.setProgress(0.2);
 
     Scatter scatter;
-    for (const Point3d& p : points)
-        scatter.add(ToRyGePoint3d(p) - origin);
+    for (std::size_t i = 0; i < n; ++i)
+        scatter.add(points[i] - origin);
     if (progress.isCancelled()) return ErrorCode::Cancelled;
     progress.setProgress(0.5);
 
@@ -47,21 +47,21 @@ ErrorCode FitLine3d(const std::vector<Point3d>& points, RyGePoint3d& origin, RyG
 }
 
 /// Fits the line, and finds the smallest and largest parameter of the points nearer to it than `threshold`.
-ErrorCode ExtractLineFromPoints(const std::vector<Point3d>& points, RyGePoint3d& origin,
-                                RyGeVector3d& direction, double& startParam, double& endParam,
-                                Progress& progress, double threshold)
+ErrorCode ExtractLineFromPoints(const PointReader& points, RyGePoint3d& origin, RyGeVector3d& direction,
+                                double& startParam, double& endParam, Progress& progress, double threshold)
 {
     Progress fitting;
     progress.createSubProgress(0.8, fitting);
     const ErrorCode code = FitLine3d(points, origin, direction, fitting);
     if (code != ErrorCode::Success) return code;
 
+    const std::size_t n = points.size();
     std::size_t inliers = 0;
     startParam = std::numeric_limits<double>::infinity();
     endParam = -startParam;
-    for (const Point3d& p : points) {
+    for (std::size_t i = 0; i < n; ++i) {
         RyGePoint3d foot;
-        if (!(ProjectPointOnLine(ToRyGePoint3d(p), origin, direction, foot) < threshold)) continue;
+        if (!(ProjectPointOnLine(points[i], origin, direction, foot) < threshold)) continue;
         const double t = direction.dotProduct(foot - origin);
         startParam = std::min(startParam, t);
         endParam = std::max(endParam, t);
@@ -87,7 +87,7 @@ ErrorCode ExtractLine(PCDataHandle& handle, const LineOption& option, Line& line
     RyGePoint3d origin;
     RyGeVector3d direction;
     double startParam = 0.0, endParam = 0.0;
-    const ErrorCode code = ExtractLineFromPoints(data->getPoints(), origin, direction, startParam, endParam,
+    const ErrorCode code = ExtractLineFromPoints(PointReader(*data), origin, direction, startParam, endParam,
                                                  frame.progress(), option.distanceThreshold);
     if (code != ErrorCode::Success) return code;
     line.startPoint = ToPoint3d(origin + startParam * direction);

@@ -1,6 +1,7 @@
 #include "norvane/api/PointDataOperations.h"
 
 #include <cstddef>
+#include <utility>
 #include <vector>
 
 #include "norvane/core/data/NeighbourCountScope.h"
@@ -42,7 +43,10 @@ ErrorCode GetNormals(PCDataHandle& handle, NormalEstimationResult& result)
     PCDataBase* data = GetPCData(handle);
     if (data == nullptr || data->size() < fewestPoints) return ErrorCode::Failed;
 
-    PCDataDefault copy(data->getPoints());
+    std::vector<Point3d> points(data->size());
+    for (std::size_t i = 0; i < points.size(); ++i)
+        points[i] = data->pointAt(i);
+    PCDataDefault copy(std::move(points));
     const ErrorCode code = copy.prepare(DummyProgress::instance(), false, neighbourCount, true);
     if (code != ErrorCode::Success) return code;
     const std::vector<Vector3d>& normals = copy.getNormals();

@@ -6,21 +6,24 @@
 #include "norvane/api/PointDataOperations.h"
 #include "norvane/core/data/DataAccess.h"
 #include "norvane/core/data/PCDataDefault.h"
+#include "norvane/core/data/PointReader.h"
 
 namespace Norvane::Ko {
+
+using detail::PointReader;
 
 namespace {
 
 /// Square cells over the cloud as seen from above, `side` in each direction.
 class PlanGrid {
 public:
-    PlanGrid(const PCDataBase& data, int side) : side_(side)
+    PlanGrid(const PointReader& points, int side) : side_(side)
     {
-        const Point3d first = data.pointAt(0);
-        low_ = {first.x, first.y};
+        low_ = {points[0].x, points[0].y};
         Point2d high = low_;
-        for (std::size_t i = 1; i < data.size(); ++i) {
-            const Point3d p = data.pointAt(i);
+        const std::size_t n = points.size();
+        for (std::size_t i = 1; i < n; ++i) {
+            const RyGePoint3d p = points[i];
             low_ = {std::min(low_.x, p.x), std::min(low_.y, p.y)};
             high = {std::max(high.x, p.x), std::max(high.y, p.y)};
         }
@@ -30,7 +33,7 @@ public:
     std::size_t cellCount() const { return static_cast<std::size_t>(side_) * side_; }
 
     /// Cells are numbered by rows, from the lowest y on.
-    std::size_t cellOf(const Point3d& p) const
+    std::size_t cellOf(const RyGePoint3d& p) const
     {
         return static_cast<std::size_t>(step(p.y, low_.y, width_.y)) * side_ + step(p.x, low_.x, width_.x);
     }
@@ -48,23 +51,24 @@ private:
 };
 
 /// The points of the fullest among some `n` / 1000 cells.
-std::vector<Point3d> DensestPart(const PCDataBase& data)
+std::vector<Point3d> DensestPart(const PointReader& points)
 {
-    const std::size_t n = data.size(), pointsPerCell = n < 1000 ? n / 2 : 1000;
+    const std::size_t n = points.size(), pointsPerCell = n < 1000 ? n / 2 : 1000;
     const int side = std::max(2, static_cast<int>(std::sqrt(static_cast<float>(n / pointsPerCell))));
-    const PlanGrid grid(data, side);
+    const PlanGrid grid(points, side);
     std::vector<std::size_t> counts(grid.cellCount());
     for (std::size_t i = 0; i < n; ++i)
-        ++counts[grid.cellOf(data.pointAt(i))];
+        ++counts[grid.cellOf(points[i])];
     const auto fullest = std::max_element(counts.begin(), counts.end());
 
-    std::vector<Point3d> points;
-    points.reserve(*fullest);
+    std::vector<Point3d> part;
+    part.reserve(*fullest);
     for (std::size_t i = 0; i < n; ++i) {
-        const Point3d p = data.pointAt(i);
-        if (grid.cellOf(p) == static_cast<std::size_t>(fullest - counts.begin())) points.push_back(p);
+        const RyGePoint3d p = points[i];
+        if (grid.cellOf(p) == static_cast<std::size_t>(fullest - counts.begin()))
+            part.push_back(ToPoint3d(p));
     }
-    return points;
+    return part;
 }
 
 }  // namespace
@@ -72,11 +76,11 @@ std::vector<Point3d> DensestPart(const PCDataBase& data)
 ErrorCode FastEstimateMeanDistance(PCDataHandle& handle, MeanDistanceResult& result)
 {
     constexpr std::size_t neighbourCount = 10;
-    const PCDataBase* data = GetPCData(handle);
+    PCDataBase* data = GetPCData(handle);
     if (data == nullptr) return ErrorCode::InvalidInput;
     if (data->size() < 2) return ErrorCode::Failed;
 
-    PCDataDefault part(DensestPart(*data));
+    PCDataDefault part(DensestPart(PointReader(*data)));
     // A single point has no spacing, nor have coordinates that are not numbers.
     if (!part.buildIndex(neighbourCount)) return ErrorCode::Failed;
     result.meanDistance = part.getDensity(1000, neighbourCount);

@@ -8,6 +8,7 @@
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/progress/Progress.h"
+#include "tests/support/ProgressRecorder.h"
 #include "tests/support/Scenes.h"
 
 namespace Norvane::Ko {
@@ -87,28 +88,13 @@ TEST(NormalAdjuster, NormalsPointOutOfSurfaces)
     }
 }
 
-/// Stops the operation once it has got so far.
-class Stopper final : public IProgressCallback {
-public:
-    explicit Stopper(double limit) : limit_(limit) {}
-    void setProgress(double value) override { value_ = value; }
-    void setMessage(std::string) override {}
-    bool isCancelled() override { return value_ >= limit_; }
-    void notify() override {}
-    void setRemainingTime(double) override {}
-
-private:
-    double limit_;
-    double value_ = 0.0;
-};
-
 TEST(NormalAdjuster, LeavesNormalsAloneWhenCancelled)
 {
     const Surface vault = Vault();
     for (const double limit : {0.0, 0.2, 0.4, 0.8}) {
         std::vector<Vector3d> downwards(vault.points.size(), {0, 0, -1});
         PCDataDefault data(vault.points, {.normals = &downwards});
-        Stopper stopper(limit);
+        ProgressRecorder stopper(limit);
         Progress progress;
         progress.setCallback(&stopper);
         EXPECT_EQ(data.prepare(progress, true, 10, true), ErrorCode::Cancelled);
