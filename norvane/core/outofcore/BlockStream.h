@@ -121,8 +121,10 @@ public:
     {
         const std::int64_t blockCount =
             std::max<std::int64_t>(header_.allocated, header_.lastBlock + std::int64_t{1});
-        for (std::int64_t block = header_.lastBlock; block < blockCount; ++block, used_ = 0)
+        for (std::int64_t block = header_.lastBlock; block < blockCount; ++block) {
             writeBlockHeader(block);
+            used_ = 0;  // in the blocks that were allocated ahead
+        }
         if (blockCount > 0) write(layout_.offsetOf(blockCount) - 1, "", 1);  // what lies between is zero
         write(0, &header_, sizeof header_);
         return !hasFailed_;

@@ -65,6 +65,15 @@ bool IsLeft(const KdSplitNodeData& node, double coordinate)
     return node.split < node.high ? coordinate <= node.split : coordinate < node.split;
 }
 
+/// The points of a file in memory, numbered in their order.
+std::vector<KdPoint> NumberedPoints(Stream<Point3d, Point3d>& file)
+{
+    std::vector<KdPoint> points;
+    points.reserve(file.size());
+    file.forEach([&](const Point3d& p) { points.push_back({p, static_cast<std::int32_t>(points.size())}); });
+    return points;
+}
+
 /// Orders by a coordinate, and equal ones by number.
 auto OrderAlong(double Point3d::*axis)
 {
@@ -100,39 +109,38 @@ private:
     /// Adds the tree of these points and answers its root. After a failure the answer means nothing.
     Child addTree(TemporaryPoints& points)
     {
-        Stream<Point3d, Point3d>& file = points.file;
-        if (file.size() <= inMemory_) {
-            std::vector<KdPoint> all;
-            all.reserve(file.size());
-            file.forEach([&](const Point3d& p) {
-                all.push_back({p, static_cast<std::int32_t>(all.size())});
-            });
-            note(file.flush());
+        if (points.file.size() <= inMemory_) {
+            std::vector<KdPoint> all = NumberedPoints(points.file);
+            note(points.file.flush());
             return addTree(all);
         }
         KdSplitNodeData node = startNode(points.bounds);
-        const auto axis = coordinateAxes[node.axis];
-        const std::uint64_t half = file.size() / 2;
-        node.split = CoordinateOfRank(file, axis, half, node.low, node.high);
-
         TemporaryPoints left, right;
-        note(left.file.openTemporary());
-        note(right.file.openTemporary());
-        const bool allCoincide = node.low == node.high;
-        file.forEach([&](const Point3d& p) {
-            const bool isLeft = allCoincide ? left.file.size() < half : IsLeft(node, p.*axis);
-            (isLeft ? left : right).add(p);
-        });
-        for (TemporaryPoints* part : {&points, &left, &right})
-            note(part->file.flush());
+        divide(points, node, left, right);
         if (result_ != ErrorCode::Success) return {};
-
         const Child leftRoot = addTree(left);
         left.file.close();
         return finishNode(node, leftRoot, addTree(right));
     }
 
-    /// The same for points in memory, whose order changes. Their numbers tell the order in which they came.
+    /// Finds where to split the points, and copies each to its side.
+    void divide(TemporaryPoints& points, KdSplitNodeData& node, TemporaryPoints& left, TemporaryPoints& right)
+    {
+        const auto axis = coordinateAxes[node.axis];
+        const std::uint64_t half = points.file.size() / 2;
+        node.split = CoordinateOfRank(points.file, axis, half, node.low, node.high);
+        note(left.file.openTemporary());
+        note(right.file.openTemporary());
+        const bool allCoincide = node.low == node.high;
+        points.file.forEach([&](const Point3d& p) {
+            const bool isLeft = allCoincide ? left.file.size() < half : IsLeft(node, p.*axis);
+            (isLeft ? left : right).add(p);
+        });
+        for (TemporaryPoints* part : {&points, &left, &right})
+            note(part->file.flush());
+    }
+
+    /// The same as `addTree` above for points in memory. Their order changes, their numbers tell how it was.
     Child addTree(std::span<KdPoint> points)
     {
         if (points.size() <= KdLeafData::capacity) return addLeaf(points);

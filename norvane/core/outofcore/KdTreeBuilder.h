@@ -17,9 +17,9 @@ class Progress;
 /// Writes points to disk as a tree, which a `KdTree` loads.
 class NORVANE_API KdTreeBuilder {
 public:
-    /// Creates the files `name`.node and `name`.leaf in `folder`, in place of those of an earlier tree.
-    /// Fails, and leaves no file behind, without points, with coordinates that aren't finite and with 2^31
-    /// points or more.
+    /// Creates the files `name`.node and `name`.leaf in `folder`, in place of those of an earlier tree, for
+    /// no other user to read. Fails, and leaves no file behind, without points, with coordinates that aren't
+    /// finite and with 2^31 points or more.
     ErrorCode buildTree(Stream<Point3d, Point3d>& points, const wchar_t* folder, const wchar_t* name);
     ErrorCode buildTree(const std::vector<Point3d>& points, const wchar_t* folder, const wchar_t* name);
 };

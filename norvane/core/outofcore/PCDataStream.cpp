@@ -80,13 +80,14 @@ PointData PCDataStream::makeRecord(const KdPoint& point)
 const PointData& PCDataStream::recordAt(std::size_t i) const
 {
     static const PointData none;
-    const std::size_t b = i / recordsPerBlock, slot = i % recordsPerBlock;
-    const std::vector<PointData>* block = blocks_.get(b, [&](std::vector<PointData>& records) {
-        records.resize(recordsPerBlock);
-        records.resize(records_.read(b * recordsPerBlock, records));
-        return true;
-    });
-    return block != nullptr && slot < block->size() ? (*block)[slot] : none;
+    if (i >= size()) return none;
+    const std::size_t slot = i % recordsPerBlock, first = i - slot;
+    const std::vector<PointData>* block =
+        blocks_.get(i / recordsPerBlock, [&](std::vector<PointData>& records) {
+            records.resize(std::min(recordsPerBlock, size() - first));
+            return records_.read(first, records) == records.size();
+        });
+    return block != nullptr ? (*block)[slot] : none;
 }
 
 std::vector<Point3d>& PCDataStream::getPoints()

@@ -18,12 +18,8 @@
 namespace Norvane::Ko {
 
 /// A file of equal records behind a header that counts them, read and appended to through a buffer. `Header`
-/// has a member `count`; both types are stored as they lie in memory.
-///
-///     file.seek(0);
-///     for (const Record* r = file.current(); r != nullptr; r = file.next()) …
-///
-/// A transfer that fails is remembered: `flush` and `close` report it.
+/// has a member `count`; both types are stored as they lie in memory. A transfer that fails is remembered:
+/// `flush` and `close` report it.
 template <class Header, class Record>
 class RecordFile {
 public:
