@@ -20,6 +20,14 @@ struct RyGeCurveEvalRecord {
         parameter = newParameter;
         known = 0;
     }
+    /// Takes the point and the derivatives of the curve through the transform.
+    void applyTransform()
+    {
+        if (!transform) return;
+        point.setToProduct(*transform, point);
+        for (RyGeVector3d& derivative : derivatives)
+            derivative.setToProduct(*transform, derivative);
+    }
 };
 
 /// The same for a surface.

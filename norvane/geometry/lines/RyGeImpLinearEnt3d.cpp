@@ -118,10 +118,7 @@ void RyGeImpLinearEnt3d::evaluate(int, RyGeCurveEvalRecord& record) const
 {
     record.point = evalPoint(record.parameter);
     record.derivatives = {direction_, RyGeZeroVector3d, RyGeZeroVector3d};
-    if (record.transform) {
-        record.point.setToProduct(*record.transform, record.point);
-        record.derivatives[0].setToProduct(*record.transform, direction_);
-    }
+    record.applyTransform();
     record.known = 4;
 }
 

@@ -1,0 +1,181 @@
+#include <cmath>
+
+#include "norvane/geometry/arcs/ArcIntersections.h"
+#include "norvane/geometry/arcs/EllipEquation.h"
+#include "norvane/geometry/curves/ClosestPoints.h"
+#include "norvane/geometry/curves/CurvePairs.h"
+#include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
+
+using namespace Norvane::Ko::detail;
+
+namespace {
+
+/// The angle up to a quarter turn at which the ellipse (cos(a), b sin(a)), with b < 1, is closest to the
+/// point (x, y) of the same quadrant. Or, with `isAcross`, the one at which the mirrored ellipse (cos(a), -b
+/// sin(a)) comes closer than to either side of that place, if there is one.
+std::optional<double> AngleOfFoot(double x, double y, double b, bool isAcross)
+{
+    constexpr double besideAxis = 1e-10;
+    const double e = (1.0 - b) * (1.0 + b), q = b * y;
+    if (q <= besideAxis * b * b) return std::acos(std::min(x / e, 1.0));
+    const bool isInsideEvolute = std::cbrt(x * x) + std::cbrt(q * q) < std::cbrt(e * e);
+    if (isAcross && !isInsideEvolute) return std::nullopt;
+
+    // The cosine is x / (e + s) and the sine q / s, for the s at which their squares add up to 1. The sum
+    // falls ever more slowly up to there, so that Newton's steps from below never go too far.
+    constexpr int mostSteps = 100;
+    const double side = isAcross ? -1.0 : 1.0;
+    double s = isAcross ? q : std::max(q, x - e);
+    for (int step = 0; step < mostSteps; ++step) {
+        const double cosine = x / (e + side * s), sine = q / s;
+        const double excess = cosine * cosine + sine * sine - 1.0;
+        const double next = s + 0.5 * excess / (side * cosine * cosine / (e + side * s) + sine * sine / s);
+        if (!(next > s)) break;
+        s = next;
+    }
+    return std::atan2(q / s, x / (e + side * s));
+}
+
+/// The parameter at which the whole ellipse is closest to a point, which is given by its distances from the
+/// centre along the axes. Or, with `isAcross`, that of the second place where the distance is smallest. None
+/// when the arc doesn't reach there.
+std::optional<double> ParamOfFoot(const RyGeImpEllipArc3d& arc, const RyGeVector2d& p, bool isAcross,
+                                  const RyGeTol& tol)
+{
+    const double a = arc.majorRadius(), b = arc.minorRadius(), longer = std::max(a, b);
+    double angle;
+    if (std::abs(a - b) <= tol.pointTol * longer) {
+        if (isAcross || p.length() <= tol.pointTol) return std::nullopt;
+        angle = std::atan2(p.y, p.x);
+    } else {
+        const double x = std::abs(p.x) / longer, y = std::abs(p.y) / longer;
+        const std::optional<double> foot =
+            a > b ? AngleOfFoot(x, y, b / a, isAcross) : AngleOfFoot(y, x, a / b, isAcross);
+        if (!foot) return std::nullopt;
+        angle = a > b ? *foot : 0.25 * fullTurn - *foot;
+        if ((p.x < 0.0) != (isAcross && a < b)) angle = 0.5 * fullTurn - angle;
+        if ((p.y < 0.0) != (isAcross && a > b)) angle = -angle;
+    }
+    double param = angle - arc.referenceAngle();
+    if (!WrapEllipArcParam(arc.startParam(), arc.endParam(), param)) return std::nullopt;
+    return param;
+}
+
+}  // namespace
+
+CurvePoint RyGeImpEllipArc3d::getClosestPointToPoint(const RyGePoint3d& point, const RyGeTol& tol) const
+{
+    const RyGeVector2d p = inPlane(point - centre_);
+    if (const std::optional<double> foot = ParamOfFoot(*this, p, false, tol))
+        return {*foot, evalPoint(*foot)};
+
+    const auto distanceAt = [&](double param) { return (inPlane(fromCentre(param)) - p).length(); };
+    double closest = distanceAt(endParam_) < distanceAt(startParam_) ? endParam_ : startParam_;
+    const std::optional<double> across = ParamOfFoot(*this, p, true, tol);
+    if (across && distanceAt(*across) < distanceAt(closest)) closest = *across;
+    return {closest, evalPoint(closest)};
+}
+
+bool RyGeImpEllipArc3d::getPerpendicularFoot(const RyGePoint3d& point, double& param,
+                                             const RyGeTol& tol) const
+{
+    const RyGeVector3d toPoint = point - centre_;
+    if (IsCircular(*this, tol) && !(std::abs(toPoint.dotProduct(normal())) <= tol.pointTol)) return false;
+
+    // The way to the point has no part along the velocity. Lengths are in units of the longer radius.
+    const double scale = 1.0 / std::max(majorRadius_, minorRadius_);
+    const double a = scale * majorRadius_, b = scale * minorRadius_;
+    const RyGeVector2d p = scale * inPlane(toPoint);
+    const EllipEquation equation = {0.0, (a - b) * (a + b), 0.0, b * p.y, -a * p.x, 0.0};
+
+    const double start = param;
+    double smallestTurn = HUGE_VAL;
+    for (const double angle : SolveEllipEquation(equation, tol.pointTol)) {
+        const double foot = NearestEllipArcParam(*this, angle - referenceAngle_);
+        const double turn = std::abs(std::remainder(foot - start, fullTurn));
+        if (!(turn < smallestTurn) || !isOnAtParam(foot, tol)) continue;
+        smallestTurn = turn;
+        param = foot;
+    }
+    return smallestTurn < HUGE_VAL;
+}
+
+std::optional<CurvePoint> RyGeImpEllipArc3d::pointFromProjection(const RyGePoint3d& projected,
+                                                                 const RyGeImpPlanarEnt& plane,
+                                                                 const RyGeVector3d& direction,
+                                                                 const RyGeTol& tol) const
+{
+    RyGeImpEllipArc3d projection = *this;
+    projection.transformBy(RyGeMatrix3d::makeParallelProjection(plane, direction));
+    const double param = projection.paramOf(projected, tol);
+    if (projection.isFlat(tol) || !projection.evalPoint(param).isEqualTo(projected, tol)) return std::nullopt;
+    return CurvePoint{param, evalPoint(param)};
+}
+
+namespace {
+
+CurvePointPair Closer(const CurvePointPair& a, const std::optional<CurvePointPair>& b)
+{
+    return b && b->distance() < a.distance() ? *b : a;
+}
+
+/// For a line that runs along the plane of the arc, at any height above it.
+CurvePointPair ClosestToParallelLine(const RyGeImpEllipArc3d& arc, const RyGeImpLinearEnt3d& line,
+                                     const RyGeTol& tol)
+{
+    const RyGeVector3d normal = arc.normal();
+    const RyGeVector3d toLine = line.origin() - arc.centre();
+    RyGeImpLinearEnt3d lowered = line;
+    lowered.translateBy(-toLine.dotProduct(normal) * normal);
+    const auto pairAt = [&](const CurvePoint& onArc) {
+        return CurvePointPair{onArc, line.getClosestPointToPoint(onArc.point, tol)};
+    };
+    if (const ArcCrossings crossings = IntersectEllipArcLine(arc, lowered, tol); crossings.count > 0) {
+        const double param = arc.paramOf(crossings.points[0]);
+        return pairAt({param, arc.evalPoint(param)});
+    }
+    // Otherwise the arc is closest where it reaches farthest towards the line, or at an end of either.
+    RyGeVector3d across = normal.crossProduct(line.direction());
+    if (toLine.dotProduct(across) < 0.0) across = -across;
+    double farthest;
+    arc.extremeParamAlong(across, farthest);
+    return Closer(pairAt({farthest, arc.evalPoint(farthest)}), ClosestPointsAtCurveEnds(arc, line, tol));
+}
+
+CurvePointPair ClosestOfCirclesInPlane(const RyGeImpEllipArc3d& a, const RyGeImpEllipArc3d& b,
+                                       const RyGeTol& tol)
+{
+    const auto pairAt = [&](const RyGePoint3d& onA, const RyGePoint3d& onB) {
+        return CurvePointPair{a.getClosestPointToPoint(onA, tol), b.getClosestPointToPoint(onB, tol)};
+    };
+    if (const ArcCrossings crossings = IntersectEllipArcs(a, b, tol); crossings.count > 0)
+        return pairAt(crossings.points[0], crossings.points[0]);
+
+    // Otherwise the circles are closest on the line through their centres, unless an end of an arc is closer.
+    const RyGeVector3d towardsB = b.centre() - a.centre(), axis = towardsB.normalized();
+    const bool isAInside = towardsB.length() + a.majorRadius() < b.majorRadius();
+    const bool isBInside = towardsB.length() + b.majorRadius() < a.majorRadius();
+    const CurvePointPair onAxis =
+        pairAt(a.centre() + (isAInside ? -a.majorRadius() : a.majorRadius()) * axis,
+               b.centre() + (isBInside ? b.majorRadius() : -b.majorRadius()) * axis);
+    return Closer(onAxis, ClosestPointsAtCurveEnds(a, b, tol));
+}
+
+}  // namespace
+
+CurvePointPair RyGeImpEllipArc3d::getClosestPointsToCurve(const RyGeImpCurve3d& other,
+                                                          const RyGeTol& tol) const
+{
+    if (other.isKindOf(EntityKind::linearEntity, false)) {
+        const auto& line = static_cast<const RyGeImpLinearEnt3d&>(other);
+        if (line.isPoint(tol)) return {getClosestPointToPoint(line.origin(), tol), {0.0, line.origin()}};
+        if (line.direction().isPerpendicularWithin(normal(), tol))
+            return ClosestToParallelLine(*this, line, tol);
+    } else if (other.isKindOf(EntityKind::ellipticalArc, false)) {
+        const auto& arc = static_cast<const RyGeImpEllipArc3d&>(other);
+        RyGeImpPlanarEnt plane;
+        if (IsCircular(*this, tol) && IsCircular(arc, tol) && CommonPlaneOfCurves(*this, arc, plane, tol))
+            return ClosestOfCirclesInPlane(*this, arc, tol);
+    }
+    return RyGeImpCurve3d::getClosestPointsToCurve(other, tol);
+}
