@@ -11,6 +11,7 @@
 
 #include "norvane/core/data/DataAccess.h"
 #include "norvane/platform/Clock.h"
+#include "norvane/platform/TemporaryFiles.h"
 
 namespace Norvane::Ko {
 namespace {
@@ -79,6 +80,8 @@ void BuildAndQueryDataOnDisk(benchmark::State& state)
         state.counters["PerPoint"] = 1000.0 * (built - start) / static_cast<double>(count);
         state.counters["PerQuery"] = 1000.0 * (detail::SteadyMilliseconds() - built) / queryCount;
     }
+    for (const char* file : {"benchmark.node", "benchmark.leaf"})
+        std::filesystem::remove(detail::WorkingDirectory() / file);
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
     state.counters["PeakMB"] = static_cast<double>(usage.ru_maxrss) / 1024.0;
