@@ -45,6 +45,15 @@ std::vector<PCPoint> MakeRecords(const std::vector<Point3d>& points, const Known
     return records;
 }
 
+/// For each index its place in `order`.
+std::vector<int> Inverse(const std::vector<std::size_t>& order)
+{
+    std::vector<int> places(order.size());
+    for (std::size_t place = 0; place < order.size(); ++place)
+        places[order[place]] = static_cast<int>(place);
+    return places;
+}
+
 /// The positions of neighbours, for a fit.
 void CollectPoints(const std::vector<Point3d>& points, const std::vector<std::size_t>& indices,
                    std::vector<RyGePoint3d>& out)
@@ -249,9 +258,13 @@ ErrorCode PCDataDefault::estimateNormals(Progress& progress, bool orient, bool p
     const ProgressTicker completion(progress, 1);
     std::vector<Vector3d> normals(size());
     std::vector<double> residuals(size());
-    std::vector<PlaneFitRecord> fits(orient ? size() : 0);
+    // Orientation works on places in this order, so that neighbours lie close together in memory.
+    const std::vector<std::size_t> order = spatialOrder();
+    const std::vector<int> places = orient ? Inverse(order) : std::vector<int>{};
+    std::vector<PlaneFitRecord> fits;
     std::vector<detail::GraphEdge> edges;
-    edges.reserve(orient ? size() * k_ : 0);
+    fits.reserve(places.size());
+    edges.reserve(places.size() * k_);
     {
         Progress fitProgress;
         progress.createSubProgress(0.3, fitProgress);
@@ -259,7 +272,7 @@ ErrorCode PCDataDefault::estimateNormals(Progress& progress, bool orient, bool p
         std::size_t done = 0;
         std::vector<std::size_t> neighbours;
         std::vector<RyGePoint3d> around;
-        for (const std::size_t i : spatialOrder()) {
+        for (const std::size_t i : order) {
             if (ticker.tick(done++)) return ErrorCode::Cancelled;
             neighbours.clear();
             getKNNOfIndex(i, neighbours);
@@ -273,27 +286,29 @@ ErrorCode PCDataDefault::estimateNormals(Progress& progress, bool orient, bool p
             normals[i] = ToVector3d(fit.normal);
             residuals[i] = fit.residual;
             if (!orient) continue;
-            fits[i] = fit;
+            fits.push_back(fit);
             for (const std::size_t neighbour : neighbours)
-                edges.push_back({static_cast<int>(i), static_cast<int>(neighbour)});
+                edges.push_back({places[i], places[neighbour]});
         }
     }
     if (!hasNormals()) normals_ = std::move(normals);
     residuals_ = std::move(residuals);
-    return orient ? orientNormals(progress, fits, std::move(edges)) : ErrorCode::Success;
+    return orient ? orientNormals(progress, order, fits, std::move(edges)) : ErrorCode::Success;
 }
 
-ErrorCode PCDataDefault::orientNormals(Progress& progress, std::vector<PlaneFitRecord>& fits,
+/// `fits` are in the given order of the points, and `edges` name them by their places there.
+ErrorCode PCDataDefault::orientNormals(Progress& progress, const std::vector<std::size_t>& order,
+                                       std::vector<PlaneFitRecord>& fits,
                                        std::vector<detail::GraphEdge> edges)
 {
-    for (std::size_t i = 0; i < size(); ++i)
-        fits[i].normal = ToRyGeVector3d(normals_[i]);
+    for (std::size_t place = 0; place < size(); ++place)
+        fits[place].normal = ToRyGeVector3d(normals_[order[place]]);
     Progress orientation;
     progress.createSubProgress(0.5, orientation);
     const ErrorCode result = detail::OrientNormals(fits, std::move(edges), orientation);
     if (result != ErrorCode::Success) return result;
-    for (std::size_t i = 0; i < size(); ++i)
-        normals_[i] = ToVector3d(fits[i].normal);
+    for (std::size_t place = 0; place < size(); ++place)
+        normals_[order[place]] = ToVector3d(fits[place].normal);
     normalsOriented_ = true;
     return ErrorCode::Success;
 }

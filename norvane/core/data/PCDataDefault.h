@@ -93,8 +93,8 @@ private:
     ErrorCode buildKnnIndex(Progress& progress);
     bool hasIndex();
     ErrorCode estimateNormals(Progress& progress, bool orient, bool plainPlaneFit);
-    ErrorCode orientNormals(Progress& progress, std::vector<detail::PlaneFitRecord>& fits,
-                            std::vector<detail::GraphEdge> edges);
+    ErrorCode orientNormals(Progress& progress, const std::vector<std::size_t>& order,
+                            std::vector<detail::PlaneFitRecord>& fits, std::vector<detail::GraphEdge> edges);
 
     std::vector<Point3d> points_;
     std::vector<PCPoint> records_;
