@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <optional>
 
 #include "norvane/Algorithm/profile/ProfilePoints.h"
@@ -134,7 +135,9 @@ private:
         constexpr double fullTurn = 6.2831852;
         const RyGePoint2d& here = polygon_.back();
         const auto directionTo = [&](const RyGePoint2d& p) { return std::atan2(p.y - here.y, p.x - here.x); };
-        const double back = polygon_.size() > 1 ? directionTo(polygon_[polygon_.size() - 2]) : fullTurn / 4.0;
+        // At first the walk comes from straight above.
+        const double back =
+            polygon_.size() > 1 ? directionTo(polygon_[polygon_.size() - 2]) : std::numbers::pi / 2.0;
 
         candidates_.clear();
         for (const std::size_t neighbour : neighbours_) {

@@ -95,6 +95,16 @@ TEST(BoundaryPolygons, TraceFollowsBays)
     }
 }
 
+TEST(BoundaryPolygons, TraceOfAGridFollowsItsSides)
+{
+    std::vector<RyGePoint2d> grid, polygon;
+    for (int i = 0; i < 36; ++i)
+        grid.push_back({1.0 * (i % 6), 1.0 * (i / 6)});
+    ASSERT_TRUE(TraceBoundaryPolygon(grid, 8, polygon));
+    EXPECT_EQ(polygon[1], (RyGePoint2d{0, 1}));
+    EXPECT_NEAR(Area(polygon), -25.0, 1.0);
+}
+
 TEST(BoundaryPolygons, TraceGivesUp)
 {
     std::vector<RyGePoint2d> polygon;
