@@ -8,4 +8,5 @@
 #include "norvane/api/Profiles.h"
 #include "norvane/api/Progress.h"
 #include "norvane/api/Records.h"
+#include "norvane/api/Shapes.h"
 #include "norvane/api/Slices.h"

@@ -5,7 +5,9 @@
 #include <cmath>
 #include <numbers>
 
+#include "norvane/core/fitting/CircleFit2d.h"
 #include "norvane/core/numeric/Angles.h"
+#include "norvane/core/numeric/PlaneFrame.h"
 
 namespace Norvane::Ko::detail {
 
@@ -87,6 +89,21 @@ std::optional<ArcRange> EstimateCircleArcRange(std::span<const RyGePoint2d> poin
     }
     if (best < 0) return std::nullopt;
     return ArcRange{best % binCount * degree, (best + bestLength) % binCount * degree};
+}
+
+std::optional<ArcRange> EstimateCylinderArcRange(std::span<const RyGePoint3d> points,
+                                                 const DirectionAngles& axis)
+{
+    if (points.empty()) return std::nullopt;
+    const PlaneFrame across(points[0], axis);
+    std::vector<RyGePoint2d> section;
+    section.reserve(points.size());
+    for (const RyGePoint3d& p : points)
+        section.push_back(across.project(p));
+    RyGePoint2d centre;
+    double radius = 0.0;
+    if (!FitCircle2d(section, centre, radius)) return std::nullopt;
+    return EstimateCircleArcRange(section, centre, radius);
 }
 
 std::optional<ContiguousRange> LongestContiguousRange(std::vector<double>& values)

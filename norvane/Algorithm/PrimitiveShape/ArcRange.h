@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "norvane/core/numeric/Directions.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
 namespace Norvane::Ko::detail {
@@ -25,6 +26,11 @@ std::optional<ArcRange> EstimateArcAngleRange(std::span<const RyGePoint2d> point
 /// left.
 std::optional<ArcRange> EstimateCircleArcRange(std::span<const RyGePoint2d> points, const RyGePoint2d& centre,
                                                double radius);
+
+/// The same for a cylinder, given the angles of its axis. The range counts in the frame that `PlaneFrame`
+/// makes of them. None also when the points, seen along the axis, lie on no circle.
+std::optional<ArcRange> EstimateCylinderArcRange(std::span<const RyGePoint3d> points,
+                                                 const DirectionAngles& axis);
 
 /// A stretch of numbers: its first value, and how far it reaches from there.
 struct ContiguousRange {

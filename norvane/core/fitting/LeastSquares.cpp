@@ -43,9 +43,9 @@ bool MinimiseSquares(const ResidualFunction& function, std::size_t residualCount
     std::vector<double> residuals(m), work(m * n + 5 * n + m);
     std::vector<int> pivots(n);
     Problem problem{function};
-    const int info = lmdif1(Evaluate, &problem, static_cast<int>(m), static_cast<int>(n), x.data(),
-                            residuals.data(), tolerance, pivots.data(), work.data(),
-                            static_cast<int>(work.size()));
+    const int info =
+        lmdif1(Evaluate, &problem, static_cast<int>(m), static_cast<int>(n), x.data(), residuals.data(),
+               tolerance, pivots.data(), work.data(), static_cast<int>(work.size()));
     return info > 0 && function(x, residuals);
 }
 

@@ -1,0 +1,116 @@
+#pragma once
+
+#include <vector>
+
+#include "norvane/Export.h"
+#include "norvane/api/PointData.h"
+#include "norvane/api/Progress.h"
+#include "norvane/api/Records.h"
+
+namespace Norvane::Ko {
+
+// One surface fitted to all points of the data. All operations answer
+//   Success    and fill the result,
+//   Cancelled  when the callback asked to stop,
+//   Failed     when the points determine no such surface: too few of them, all in one plane, one not a
+//   number.
+// Other than on success the result stays as it was. The callback may be null.
+//
+// Lengths are in the unit of the points, angles in radians. The angles of an axis are its azimuth a about +Z
+// from +X and its polar angle p from +Z. The part of a turn that the points cover runs about the axis from
+// (-sin a, cos a, 0) towards (cos p cos a, cos p sin a, -sin p).
+
+/// How the fit of a cylinder finds its first axis.
+enum CynFitInitType : int {
+    /// From the first two points and their normals.
+    TwoNormals = 0,
+    /// The direction that all normals avoid most.
+    NormalCovariance = 1,
+    /// The direction perpendicular to most normals for up to 1,000 points, `NormalCovariance` for more.
+    GaussMap = 2,
+};
+
+struct CylinderOption {
+    /// Find which part of the turn the points cover. Otherwise the result says 0 to 2 pi.
+    bool computeExtent = false;
+    /// A `CynFitInitType`. Any other value starts from +Z, for cylinders that are about upright.
+    int initialMethod = GaussMap;
+};
+NORVANE_API CylinderOption defaultCylinderOption();
+
+struct Cylinder {
+    double radius = 0.0;
+    double azimuth = 0.0;
+    double polarAngle = 0.0;
+    /// Extent of the points along the axis.
+    double length = 0.0;
+    /// The middle of that extent, on the axis.
+    Point3d axisPoint;
+    /// The covered part of the turn, to a degree.
+    double startAngle = 0.0;
+    double endAngle = 0.0;
+    Vector3d axis;
+    /// The points that the cylinder was fitted to.
+    std::vector<Point3d> points;
+};
+
+NORVANE_API ErrorCode ExtractCylinder(PCDataHandle& data, const CylinderOption& option, Cylinder& result,
+                                      IProgressCallback* callback);
+
+/// For `ExtractCone`; nothing to choose.
+struct ConeOption {};
+NORVANE_API ConeOption defaultConeOption();
+
+struct Cone {
+    /// Azimuth and polar angle of the axis.
+    double alpha = 0.0;
+    double beta = 0.0;
+    Point3d apex;
+    /// From the points towards the apex.
+    Vector3d axis;
+    /// Between the axis and the lines of the surface.
+    double halfAngle = 0.0;
+    /// Extent of the points along the axis, and the radii at its two ends.
+    double length = 0.0;
+    double topRadius = 0.0;
+    double bottomRadius = 0.0;
+};
+
+NORVANE_API ErrorCode ExtractCone(PCDataHandle& data, const ConeOption& option, Cone& result,
+                                  IProgressCallback* callback);
+
+/// For `ExtractSphere`; nothing to choose.
+struct SphereOption {};
+NORVANE_API SphereOption defaultSphereOption();
+
+struct Sphere {
+    double radius = 0.0;
+    Point3d centre;
+};
+
+NORVANE_API ErrorCode ExtractSphere(PCDataHandle& data, const SphereOption& option, Sphere& result,
+                                    IProgressCallback* callback);
+
+/// For `ExtractTorus`; nothing to choose.
+struct TorusOption {};
+NORVANE_API TorusOption defaultTorusOption();
+
+struct Torus {
+    /// Distance of the tube's centre line from the axis, and radius of the tube.
+    double majorRadius = 0.0;
+    double minorRadius = 0.0;
+    Point3d centre;
+    Vector3d axis;
+    /// Azimuth and polar angle of the axis.
+    double alpha = 0.0;
+    double beta = 0.0;
+    /// The covered part of the turn.
+    double startAngle = 0.0;
+    double endAngle = 0.0;
+};
+
+/// The tube must not reach the axis.
+NORVANE_API ErrorCode ExtractTorus(PCDataHandle& data, const TorusOption& option, Torus& result,
+                                   IProgressCallback* callback);
+
+}  // namespace Norvane::Ko
