@@ -10,16 +10,15 @@ using namespace Norvane::Ko::detail;
 
 namespace {
 
-/// The angle up to a quarter turn at which the ellipse (cos(a), b sin(a)), with b < 1, is closest to the
-/// point (x, y) of the same quadrant. Or, with `isAcross`, the one at which the mirrored ellipse (cos(a), -b
-/// sin(a)) comes closer than to either side of that place, if there is one.
+/// The angle at which the ellipse (cos(a), b sin(a)), with b < 1, is closest to a point (x, y) of the first
+/// quadrant. With `isAcross`, the other place where the distance has a minimum: it lies across the long axis,
+/// at minus the angle. None for a point outside the evolute.
 std::optional<double> AngleOfFoot(double x, double y, double b, bool isAcross)
 {
     constexpr double besideAxis = 1e-10;
     const double e = (1.0 - b) * (1.0 + b), q = b * y;
     if (q <= besideAxis * b * b) return std::acos(std::min(x / e, 1.0));
-    const bool isInsideEvolute = std::cbrt(x * x) + std::cbrt(q * q) < std::cbrt(e * e);
-    if (isAcross && !isInsideEvolute) return std::nullopt;
+    if (isAcross && !(std::cbrt(x * x) + std::cbrt(q * q) < std::cbrt(e * e))) return std::nullopt;
 
     // The cosine is x / (e + s) and the sine q / s, for the s at which their squares add up to 1. The sum
     // falls ever more slowly up to there, so that Newton's steps from below never go too far.
@@ -37,8 +36,8 @@ std::optional<double> AngleOfFoot(double x, double y, double b, bool isAcross)
 }
 
 /// The parameter at which the whole ellipse is closest to a point, which is given by its distances from the
-/// centre along the axes. Or, with `isAcross`, that of the second place where the distance is smallest. None
-/// when the arc doesn't reach there.
+/// centre along the axes; with `isAcross`, that of the other minimum of the distance. None when the arc
+/// doesn't reach there.
 std::optional<double> ParamOfFoot(const RyGeImpEllipArc3d& arc, const RyGeVector2d& p, bool isAcross,
                                   const RyGeTol& tol)
 {

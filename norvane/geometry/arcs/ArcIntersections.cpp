@@ -95,17 +95,15 @@ ArcCrossings IntersectEllipArcLine(const RyGeImpEllipArc3d& arc, const RyGeImpLi
     const RyGeVector3d across = direction.isParallelWithin(normal, tolerance)
                                     ? direction.crossProduct(line.origin() - arc.centre())
                                     : normal.crossProduct(direction);
-    RyGeTol tol = TolNear(arc, line.origin(), tolerance);
-    if (!IsInPlaneZ0(arc) || !IsInPlaneZ0(line))
-        return CutArc(arc, line.origin(), across.normalized(), tol,
-                      [&](const RyGePoint3d& point) { return line.isOn(point, tol); });
-
-    // In the plane the two meet, whatever rounding makes of the point.
-    constexpr double beyondEnds = 1e-9;
+    const RyGeTol tol = TolNear(arc, line.origin(), tolerance);
     RyGeTol tolOfEnds = tol;
-    tolOfEnds.pointTol = std::max(tol.pointTol, beyondEnds);
-    return CutArc(arc, line.origin(), across.normalized(), tol,
-                  [&](const RyGePoint3d& point) { return line.isOnWithinBounds(point, tolOfEnds); });
+    tolOfEnds.pointTol = std::max(tol.pointTol, 1e-9);
+
+    // In the plane z = 0 the two meet, whatever rounding makes of the point.
+    const bool isInPlane = IsInPlaneZ0(arc) && IsInPlaneZ0(line);
+    return CutArc(arc, line.origin(), across.normalized(), tol, [&](const RyGePoint3d& point) {
+        return isInPlane ? line.isOnWithinBounds(point, tolOfEnds) : line.isOn(point, tol);
+    });
 }
 
 ArcCrossings IntersectEllipArcs(const RyGeImpEllipArc3d& a, const RyGeImpEllipArc3d& b,
@@ -193,12 +191,35 @@ bool FindArcIntersections(const RyGeImpEllipArc3d& arc, const RyGeImpLinearEnt3d
 }
 
 bool FindArcIntersections(const RyGeImpEllipArc3d& a, const RyGeImpEllipArc3d& b, const RyGeVector3d& normal,
-                          IntersectionRecordList& list, const RyGeTol& tol)
+                          IntersectionRecordList& list, const RyGeTol& tolerance)
 {
+    const RyGeTol tol = TolNear(a, b.centre(), tolerance);
     bool sameDirection;
     if (a.overlapsCurve(b, sameDirection, tol)) return FindCurveOverlaps(a, b, list, tol);
     return RecordCrossings(a, b, IntersectEllipArcs(a, b, tol), normal, list, tol);
 }
+
+namespace {
+
+/// The angles of two points of an ellipse whose offsets are the same point.
+using OffsetMeeting = std::pair<double, double>;
+
+/// Adds those that mirror each other in the axis at `axisAngle`, which has `radius`. Their offsets meet on
+/// the axis when the way there along the normal is as long as `offset`.
+void FindOffsetMeetings(double axisAngle, double radius, double otherRadius, double offset,
+                        const RyGeTol& tol, std::vector<OffsetMeeting>& meetings)
+{
+    const double square =
+        (otherRadius - offset) * (otherRadius + offset) / ((radius - otherRadius) * (radius + otherRadius));
+    const bool isAtCentre = std::abs(offset - otherRadius) <= tol.pointTol;
+    const double cosine = isAtCentre ? 0.0 : std::sqrt(square) * radius / otherRadius;
+    if (!(cosine < 1.0)) return;
+    const double aside = std::acos(cosine), opposite = axisAngle + 0.5 * fullTurn;
+    meetings.push_back({axisAngle - aside, axisAngle + aside});
+    if (!isAtCentre) meetings.push_back({opposite - aside, opposite + aside});
+}
+
+}  // namespace
 
 bool FindArcOffsetSelfIntersections(const RyGeImpEllipArc3d& arc, const RyGeVector3d& normal, double distance,
                                     IntersectionRecordList& list, const RyGeTol& tol)
@@ -206,25 +227,12 @@ bool FindArcOffsetSelfIntersections(const RyGeImpEllipArc3d& arc, const RyGeVect
     list.clear();
     // Only the offset towards the inside crosses itself, and that of a circle never does.
     if (IsCircular(arc, tol) || !(arc.normal().dotProduct(normal) * distance > 0.0)) return false;
-
-    // Points that mirror each other in an axis of the ellipse meet on it when their distance to it along the
-    // normal is the offset.
-    constexpr double halfTurn = 0.5 * fullTurn, quarterTurn = 0.25 * fullTurn;
     const double offset = std::abs(distance);
-    std::vector<std::pair<double, double>> meetings;
-    const auto findMeetings = [&](double axisAngle, double radius, double otherRadius) {
-        const double square = (otherRadius - offset) * (otherRadius + offset) /
-                              ((radius - otherRadius) * (radius + otherRadius));
-        const bool isAtCentre = std::abs(offset - otherRadius) <= tol.pointTol;
-        const double cosine = isAtCentre ? 0.0 : std::sqrt(square) * radius / otherRadius;
-        if (!(cosine < 1.0)) return;
-        const double aside = std::acos(cosine);
-        meetings.push_back({axisAngle - aside, axisAngle + aside});
-        if (!isAtCentre) meetings.push_back({axisAngle + halfTurn - aside, axisAngle + halfTurn + aside});
-    };
-    findMeetings(0.0, arc.majorRadius(), arc.minorRadius());
-    findMeetings(quarterTurn, arc.minorRadius(), arc.majorRadius());
+    std::vector<OffsetMeeting> meetings;
+    FindOffsetMeetings(0.0, arc.majorRadius(), arc.minorRadius(), offset, tol, meetings);
+    FindOffsetMeetings(0.25 * fullTurn, arc.minorRadius(), arc.majorRadius(), offset, tol, meetings);
 
+    using namespace IntersectionCode;
     const bool isContact = meetings.size() == 1;
     for (const auto& [firstAngle, secondAngle] : meetings) {
         const double first = NearestEllipArcParam(arc, firstAngle - arc.referenceAngle());
@@ -234,9 +242,8 @@ bool FindArcOffsetSelfIntersections(const RyGeImpEllipArc3d& arc, const RyGeVect
         const RyGePoint3d point = arc.evalPointAndDerivs(first, {&velocity, 1});
         if (point.isEqualTo(arc.evalPoint(second), tol)) continue;
         list.append({point + offset * arc.normal().crossProduct(velocity).normalized(), first, second,
-                     isContact ? IntersectionCode::contactOnRight : IntersectionCode::crossingPositive,
-                     isContact ? IntersectionCode::contactOnRight : IntersectionCode::crossingNegative,
-                     tol.pointTol});
+                     isContact ? contactOnRight : crossingPositive,
+                     isContact ? contactOnRight : crossingNegative, tol.pointTol});
     }
     return !list.isEmpty();
 }

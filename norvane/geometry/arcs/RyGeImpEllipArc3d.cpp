@@ -9,8 +9,9 @@ using namespace Norvane::Ko::detail;
 
 namespace {
 
-/// Axes and scales that differ by no more than this do so by rounding.
-constexpr double roundedMatrix = 1e-9;
+/// Directions and scales are often rounded. Differences up to this don't make axes askew or a circle an
+/// ellipse.
+constexpr double negligible = 1e-9;
 
 }  // namespace
 
@@ -79,7 +80,7 @@ void RyGeImpEllipArc3d::setAxes(const RyGeVector3d& majorAxis, const RyGeVector3
     };
     setAxis(majorAxis_, majorRadius_, majorAxis);
     setAxis(minorAxis_, minorRadius_, minorAxis);
-    if (std::abs(majorAxis_.dotProduct(minorAxis_)) > roundedMatrix) straightenAxes();
+    if (std::abs(majorAxis_.dotProduct(minorAxis_)) > negligible) straightenAxes();
 }
 
 /// Where the vector from the centre to the arc is longest or shortest, it is perpendicular to the arc: these
@@ -92,7 +93,7 @@ void RyGeImpEllipArc3d::straightenAxes()
     const RyGeVector3d shortest = std::cos(angle) * b - std::sin(angle) * a;
 
     RyGeVector3d normal = this->normal();
-    normal = normal.length() > roundedMatrix ? normal.normalized() : majorAxis_.perpendicularVector();
+    normal = normal.length() > negligible ? normal.normalized() : majorAxis_.perpendicularVector();
     if (!longest.isEqualTo(RyGeZeroVector3d)) majorAxis_ = longest.normalized();
     minorAxis_ = normal.crossProduct(majorAxis_);
     majorRadius_ = longest.length();
@@ -105,7 +106,7 @@ void RyGeImpEllipArc3d::transformBy(const RyGeMatrix3d& transform)
     centre_.setToProduct(transform, centre_);
     const RyGeVector3d majorAxis = transform * majorAxis_, minorAxis = transform * minorAxis_;
     const double majorScale = majorAxis.length(), minorScale = minorAxis.length();
-    const bool isSameScale = std::abs(majorScale - minorScale) <= roundedMatrix * majorScale;
+    const bool isSameScale = std::abs(majorScale - minorScale) <= negligible * majorScale;
     majorRadius_ *= majorScale;
     minorRadius_ *= isSameScale ? majorScale : minorScale;  // a circle stays one
     setAxes(majorAxis, minorAxis);
