@@ -46,7 +46,7 @@ TEST(Arcs, WrappersAndKinds)
     const RyGeCircularArc2d circle({1, 2}, 3);
     EXPECT_TRUE(circle.isKindOf(10, true) && circle.isKindOf(14, true) && circle.isKindOf(0, true));
     EXPECT_FALSE(circle.isKindOf(15, true));
-    EXPECT_EQ(CopyOf(circle)->typeCode(), -10);
+    EXPECT_EQ(CopyOf<RyGeImpEntity3d>(circle)->typeCode(), -10);
     EXPECT_NEAR(RyGeCurveLength(circle), 6 * pi, 1e-12);
 }
 
