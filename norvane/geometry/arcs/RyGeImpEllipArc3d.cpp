@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
 
@@ -179,6 +180,19 @@ double NearestEllipArcParam(const RyGeImpEllipArc3d& arc, double param)
     if (WrapEllipArcParam(arc.startParam(), arc.endParam(), param)) return param;
     const double beyondEnd = param + fullTurn;
     return beyondEnd - arc.endParam() < arc.startParam() - param ? beyondEnd : param;
+}
+
+RyGeTol TolNearArc(const RyGeImpEllipArc3d& arc, const RyGePoint3d& point, RyGeTol tol)
+{
+    constexpr double roundings = 8.0 * std::numeric_limits<double>::epsilon();
+    double size = 1.0;
+    for (const RyGePoint3d& p : {arc.centre(), point})
+        size = std::max({size, std::abs(p.x), std::abs(p.y), std::abs(p.z)});
+    if (!std::isfinite(size)) return tol;
+    if (tol.relativeMode != 0) tol.pointTol *= size;
+    tol.relativeMode = 0;
+    tol.pointTol = std::max(tol.pointTol, roundings * size);
+    return tol;
 }
 
 bool IsCircular(const RyGeImpEllipArc3d& arc, const RyGeTol& tol)

@@ -93,6 +93,22 @@ TEST(Arcs, EvaluationAndReversal)
     }
 }
 
+TEST(Arcs, PointsLieOnTheirArcFarFromTheOriginToo)
+{
+    RandomArcs random{std::mt19937(5)};
+    for (int i = 0; i < 300; ++i) {
+        const ArcWithPoints sample = random.next(i % 2 == 0 ? farOut : RyGeOrigin3d);
+        const RyGePoint3d point = sample.pointAt(random.between(sample.from, sample.to));
+        double param;
+        EXPECT_TRUE(sample.arc.isOn(point));
+        EXPECT_TRUE(sample.arc.isOnWithParam(point, param));
+        EXPECT_NEAR(sample.arc.evalPoint(param).distanceTo(point), 0.0, 1e-8);
+        EXPECT_FALSE(sample.arc.isOn(point + 1e-7 * sample.arc.normal()));
+    }
+    EXPECT_FALSE(EllipseInPlane(2, 1).isOn({infinity, 0, 0}));
+    EXPECT_EQ(IntersectEllipArcLine(EllipseInPlane(2, 1), RyGeLine3d({infinity, 0, 0}, {0, 0, 0})).count, 0);
+}
+
 TEST(Arcs, AnyTransformKeepsEveryPointAtItsParameter)
 {
     RandomArcs random{std::mt19937(2)};
