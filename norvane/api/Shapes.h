@@ -57,6 +57,76 @@ struct Cylinder {
 NORVANE_API ErrorCode ExtractCylinder(PCDataHandle& data, const CylinderOption& option, Cylinder& result,
                                       IProgressCallback* callback);
 
+/// How a circle is found among the points of a section.
+enum class CircleFittingType : int {
+    /// By votes over circles of all sizes and places, in steps of 0.01: bears the most stray points.
+    Hough = 0,
+    /// By votes of circles through three random points, in the same steps.
+    RansacVote = 1,
+    /// The least-squares circle of all points.
+    Algebraic = 2,
+    /// The least-squares circle of the points near the best one through three random points.
+    Robust = 3,
+};
+
+/// Kept for hosts that set it; no operation reads it.
+enum class MetricType : int {};
+
+struct CylindersExtractOption {
+    /// The result has room for one cylinder: any other number answers `Failed`.
+    int numOfInstance = 1;
+    /// Not read.
+    bool optimize = false;
+    CircleFittingType circleFittingType = CircleFittingType::Algebraic;
+    /// Not read.
+    MetricType metricType{1};
+    double outlierDistRatio = 0.025;
+    /// Find which part of the turn the points cover. Otherwise the result says 0 to 2 pi.
+    bool computeExtent = false;
+};
+NORVANE_API CylindersExtractOption defaultCylinderExtractOption();
+
+/// Finds the direction of the axis first, then a circle among the points seen along it. The points of the
+/// result stay empty.
+NORVANE_API ErrorCode ExtractCylinder_Multiple(PCDataHandle& data, const CylindersExtractOption& option,
+                                               Cylinder& result, IProgressCallback* callback);
+
+struct AutoCylinderOption {
+    /// Not read, as the angle.
+    double distanceFactor = 2.0;
+    double angleTolerance = 10.0;
+    /// Leave out cylinders of fewer points than `minSizePercent` of all, or `minPoints` if that is less.
+    bool filterSmall = true;
+    double minSizePercent = 0.1;
+    /// Fewest points, close together, from which a cylinder is grown.
+    int minVoxelPoints = 10;
+    /// Not read.
+    bool cylinderFlag = false;
+    /// A growing cylinder is fitted anew after this many more points.
+    int cylinderCount = 100;
+    /// Largest and smallest radius.
+    double cylinderValue1 = 2.0;
+    double cylinderValue2 = 0.0001;
+    /// Not read.
+    double cylinderValue3 = 0.1;
+    /// Smallest part of a half turn that the points must cover.
+    double cylinderValue4 = 0.5;
+    /// Largest share of a cylinder's points that may lie farther than one point spacing from it.
+    double cylinderValue5 = 0.1;
+    double minPoints = 100.0;
+};
+NORVANE_API AutoCylinderOption defaultAutoCylinderOption();
+
+struct CylinderResult {
+    std::vector<Cylinder> cylinders;
+};
+
+/// Finds all cylinders of a scan and appends them to the result, in the order in which they are found;
+/// Success also when there is none. InvalidInput for fewer than 10 points and for data on disk, Cancelled
+/// when the callback asked to stop; nothing is appended then.
+NORVANE_API ErrorCode DetectCylinders(PCDataHandle& data, const AutoCylinderOption& option,
+                                      CylinderResult& result, IProgressCallback* callback);
+
 /// For `ExtractCone`; nothing to choose.
 struct ConeOption {};
 NORVANE_API ConeOption defaultConeOption();

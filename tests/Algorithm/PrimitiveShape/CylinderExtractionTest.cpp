@@ -1,0 +1,80 @@
+#include "norvane/Algorithm/PrimitiveShape/CylinderExtraction.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "tests/support/Scenes.h"
+
+namespace {
+
+using namespace Norvane::Ko;
+
+PointRegion RegionOf(Scene& scene, std::size_t count)
+{
+    scene.shuffle();
+    scene.keepFirst(count);
+    return {scene.points(), scene.normals()};
+}
+
+TEST(CylinderExtraction, OneCylinder)
+{
+    const RyGePoint3d base = {500000, 5400000, 300};
+    const RyGeVector3d axis = RyGeVector3d{1, 2, -0.5}.normalized();
+    for (const std::size_t count : {900u, 4000u}) {
+        for (const CircleFittingType type : {CircleFittingType::Algebraic, CircleFittingType::Robust}) {
+            Scene scene(0.01, 0.0005);
+            scene.addCylinder(base, 2.0 * axis, 0.25);
+            const PointRegion region = RegionOf(scene, count);
+            CylinderExtraction extraction;
+            extraction.circleFittingType = type;
+            ASSERT_EQ(extraction.Extract(region, DummyProgress::instance()), ErrorCode::Success);
+            ASSERT_EQ(extraction.cylinders.size(), 1u);
+            const PrimitiveShapesNS::Cylinder& found = extraction.cylinders.front();
+            EXPECT_NEAR(found.radius, 0.25, 0.002);
+            EXPECT_LE(found.axis.crossProduct(axis).length(), 0.005);
+            EXPECT_LE((found.axisPoint - base).crossProduct(axis).length(), 0.005);
+            EXPECT_NEAR(found.length, 2.0, 0.05);
+            EXPECT_TRUE(extraction.TestCylindricality(region, 1.5, 0.2, 0.3) || count < 1000);
+            EXPECT_FALSE(extraction.TestCylindricality(region, 2.5, 0.2, 0.3));
+            EXPECT_FALSE(extraction.TestCylindricality(region, 1.5, 0.3, 0.4));
+        }
+    }
+}
+
+TEST(CylinderExtraction, CrossingCylinders)
+{
+    Scene scene(0.03);
+    scene.addCylinder({0, 0, 0}, {0, 0, 3}, 0.3);
+    scene.addCylinder({2, 0, 1}, {3, 0, 0}, 0.1);
+    CylinderExtraction extraction;
+    extraction.numOfInstance = 2;
+    // Each cylinder has normals that would suit the other one.
+    extraction.circleFittingType = CircleFittingType::Robust;
+    ASSERT_EQ(extraction.Extract(RegionOf(scene, 999), DummyProgress::instance()), ErrorCode::Success);
+    ASSERT_EQ(extraction.cylinders.size(), 2u);
+    EXPECT_NEAR(extraction.cylinders[0].radius, 0.3, 0.05);
+    EXPECT_NEAR(std::abs(extraction.cylinders[0].axis.z), 1.0, 0.001);
+    EXPECT_NEAR(extraction.cylinders[1].radius, 0.1, 0.05);
+    EXPECT_NEAR(std::abs(extraction.cylinders[1].axis.x), 1.0, 0.001);
+}
+
+TEST(CylinderExtraction, NothingToExtract)
+{
+    Scene scene(0.05);
+    scene.addCylinder({0, 0, 0}, {0, 0, 3}, 0.3);
+    const PointRegion region = RegionOf(scene, 1200);
+    CylinderExtraction extraction;
+    EXPECT_EQ(extraction.Extract({}, DummyProgress::instance()), ErrorCode::Failed);
+    EXPECT_EQ(extraction.Extract({region.points, {}}, DummyProgress::instance()), ErrorCode::Failed);
+    for (const int instances : {2, 0, -1}) {
+        extraction.numOfInstance = instances;
+        EXPECT_EQ(extraction.Extract(region, DummyProgress::instance()), ErrorCode::Failed);
+    }
+    extraction.numOfInstance = 1;
+    extraction.circleFittingType = static_cast<CircleFittingType>(4);
+    EXPECT_EQ(extraction.Extract(region, DummyProgress::instance()), ErrorCode::Failed);
+    EXPECT_TRUE(extraction.cylinders.empty());
+}
+
+}  // namespace
