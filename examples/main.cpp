@@ -81,6 +81,17 @@ void ShowSmoothing(PCDataHandle& data, ConsoleProgress& progress)
     std::printf("Smoothing: moves half of the points by less than %.4f\n", Median(shifts));
 }
 
+void ShowCylinders(PCDataHandle& data, ConsoleProgress& progress)
+{
+    CylinderResult result;
+    if (!HasResult("Cylinders", DetectCylinders(data, defaultAutoCylinderOption(), result, &progress)))
+        return;
+    std::printf("Cylinders: %zu\n", result.cylinders.size());
+    for (const Cylinder& c : result.cylinders)
+        std::printf("  radius %.3f, length %.2f, around (%.2f, %.2f, %.2f)\n", c.radius, c.length,
+                    c.axisPoint.x, c.axisPoint.y, c.axisPoint.z);
+}
+
 void ShowSection(PCDataHandle& data, ConsoleProgress& progress)
 {
     const Point3d low = data.getMinPoint(), high = data.getMaxPoint();
@@ -138,6 +149,7 @@ int main(int argc, char** argv)
             throw std::runtime_error("too few points to find anything");
 
         ShowExtent(data);
+        ShowCylinders(data, progress);
         ShowSpacing(data);
         ShowNormals(data, progress);
         ShowCurvatures(points);

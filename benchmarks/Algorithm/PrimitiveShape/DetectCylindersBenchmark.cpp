@@ -71,25 +71,6 @@ void CylindersOfPlant(benchmark::State& state)
         DetectCylinders(handle, defaultAutoCylinderOption(), result, nullptr);
         const auto once = std::count_if(pipes.begin(), pipes.end(),
                                         [&](const Pipe& p) { return CountOf(p, result.cylinders) == 1; });
-        for (std::size_t i = 0; i < pipes.size(); ++i)
-            if (CountOf(pipes[i], result.cylinders) != 1) {
-                for (auto& c : result.cylinders)
-                    if (CountOf(pipes[i], {c}))
-                        printf("   r%.4f len %.2f at %.2f %.2f %.2f n%zu\n", c.radius, c.length,
-                               c.axisPoint.x, c.axisPoint.y, c.axisPoint.z, c.points.size());
-                printf("MISS x%d %zu r%.2f base %.1f %.1f %.1f\n", CountOf(pipes[i], result.cylinders), i,
-                       pipes[i].radius, pipes[i].base.x, pipes[i].base.y, pipes[i].base.z);
-            }
-        for (auto& c : result.cylinders) {
-            bool m = false;
-            for (auto& p : pipes)
-                m |= CountOf(p, {c}) == 1;
-            if (!m)
-                printf("EXTRA r%.4f at %.2f %.2f %.2f axis %.3f %.3f %.3f len %.2f n%zu\n", c.radius,
-                       c.axisPoint.x, c.axisPoint.y, c.axisPoint.z, c.axis.x, c.axis.y, c.axis.z, c.length,
-                       c.points.size());
-        }
-        state.counters["pipes"] = static_cast<double>(once);
         state.counters["cylinders"] = static_cast<double>(result.cylinders.size());
     }
     state.counters["points"] = static_cast<double>(scene.size());

@@ -53,5 +53,47 @@ TEST(DetectCylinders, FindsThePipesOfARoomOnce)
     EXPECT_EQ(result.cylinders.size(), std::size(pipes));
 }
 
+TEST(DetectCylinders, NothingToFind)
+{
+    Scene scene(0.05, 0.001);
+    scene.addBox({0, 0, 0}, {5, 4, 3});
+    PCDataHandle handle, empty, coinciding;
+    const ScopeDataHandle owner(handle), otherOwner(coinciding);
+    PCDataFactory& factory = PCDataFactory::getFactory();
+    ASSERT_EQ(factory.initializePCData(handle, scene.hostPoints(), false, nullptr), ErrorCode::Success);
+    ASSERT_EQ(factory.initializePCData(coinciding, std::vector<Point3d>(50), false, nullptr),
+              ErrorCode::Success);
+
+    CylinderResult result;
+    result.cylinders.resize(1);
+    const AutoCylinderOption option = defaultAutoCylinderOption();
+    EXPECT_EQ(DetectCylinders(handle, option, result, nullptr), ErrorCode::Success);
+    EXPECT_EQ(DetectCylinders(empty, option, result, nullptr), ErrorCode::InvalidInput);
+    EXPECT_EQ(DetectCylinders(coinciding, option, result, nullptr), ErrorCode::InvalidInput);
+    EXPECT_EQ(result.cylinders.size(), 1u);
+}
+
+TEST(DetectCylinders, ExtractCylinderFromItsSection)
+{
+    Scene scene(0.02, 0.001);
+    scene.addCylinder({500000, 5400000, 300}, {0, 1, 1}, 0.2);
+    PCDataHandle handle;
+    const ScopeDataHandle owner(handle);
+    ASSERT_EQ(PCDataFactory::getFactory().initializePCData(handle, scene.hostPoints(), false, nullptr),
+              ErrorCode::Success);
+
+    Cylinder cylinder;
+    CylindersExtractOption option = defaultCylinderExtractOption();
+    option.computeExtent = true;
+    ASSERT_EQ(ExtractCylinder_Multiple(handle, option, cylinder, nullptr), ErrorCode::Success);
+    EXPECT_NEAR(cylinder.radius, 0.2, 0.001);
+    EXPECT_NEAR(cylinder.length, std::sqrt(2.0), 0.03);
+    EXPECT_GT(cylinder.endAngle - cylinder.startAngle, 6.0);
+    option.numOfInstance = 2;
+    cylinder.radius = 7.0;
+    EXPECT_EQ(ExtractCylinder_Multiple(handle, option, cylinder, nullptr), ErrorCode::Failed);
+    EXPECT_EQ(cylinder.radius, 7.0);
+}
+
 }  // namespace
 }  // namespace Norvane::Ko
