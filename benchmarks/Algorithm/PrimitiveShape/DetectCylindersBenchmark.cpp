@@ -71,6 +71,7 @@ void CylindersOfPlant(benchmark::State& state)
         DetectCylinders(handle, defaultAutoCylinderOption(), result, nullptr);
         const auto once = std::count_if(pipes.begin(), pipes.end(),
                                         [&](const Pipe& p) { return CountOf(p, result.cylinders) == 1; });
+        state.counters["pipes"] = static_cast<double>(once);
         state.counters["cylinders"] = static_cast<double>(result.cylinders.size());
     }
     state.counters["points"] = static_cast<double>(scene.size());
