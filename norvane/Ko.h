@@ -2,6 +2,7 @@
 
 // Everything that a host calls.
 #include "norvane/api/Defaults.h"
+#include "norvane/api/Pipes.h"
 #include "norvane/api/Planes.h"
 #include "norvane/api/PointData.h"
 #include "norvane/api/PointDataOperations.h"

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <cstddef>
+#include <span>
+#include <vector>
+
+#include "norvane/Algorithm/PrimitiveShape/PipeJointGeometry.h"
+#include "norvane/geometry/kernel/Vectors.h"
+
+namespace Norvane::Ko::detail {
+
+/// One end of a straight piece: where it is, which way it points, and the radius of the tube. Piece k has the
+/// ends 2k and 2k + 1; its direction leads from the first to the second.
+struct PipeEnd {
+    RyGePoint3d position;
+    RyGeVector3d outward;
+    double radius = 0.0;
+};
+
+inline constexpr std::size_t noEnd = static_cast<std::size_t>(-1);
+inline std::size_t PieceOf(std::size_t end)
+{
+    return end / 2;
+}
+inline std::size_t FarEnd(std::size_t end)
+{
+    return end ^ 1;
+}
+
+/// How far ahead of each of two ends the lines of their pieces come closest, and their distance there.
+struct Crossing {
+    double aheadOfA, aheadOfB, distance;
+};
+Crossing CrossingOf(const PipeEnd& a, const PipeEnd& b);
+
+/// For each end the one of another piece with which the pipe goes on, or `noEnd`. Joins the nearest ends
+/// first and keeps what `next` holds already. Pipes that run side by side or cross at a distance aren't
+/// joined.
+void JoinNearestEnds(std::span<const PipeEnd> ends, std::vector<std::size_t>& next);
+
+/// Where two pieces meet: at both their ends or, at a tee, `first` on the side of the piece of `second`.
+struct PipeJoint {
+    std::size_t first, second;
+    bool isTee = false;
+};
+
+/// The joints between ends that follow each other, as far as these can meet, and all tees.
+std::vector<PipeJoint> FindJoints(std::span<const PipeEnd> ends, const std::vector<std::size_t>& next);
+
+/// Moves and turns pieces until all runs that are about flat are flat, all joints turn by 0, 45 or 90 degrees
+/// and the axes of joined pieces meet. The longest pieces move least.
+void AlignPieces(std::vector<PipeAxis>& axes, std::span<const PipeJoint> joints);
+
+}  // namespace Norvane::Ko::detail

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "norvane/Export.h"
+#include "norvane/api/Progress.h"
+#include "norvane/api/Records.h"
+
+namespace Norvane::Ko {
+
+// Pipes are tubes of standard sizes: all lengths of this topic are in metres. Angles are in radians.
+
+/// A straight piece of a pipe, or an elbow.
+struct PipeElement {
+    static constexpr int straight = 1;
+    static constexpr int elbow = 2;
+
+    int kind = 0;
+    /// Of the tube.
+    double radius = 0.0;
+    /// Straight piece: the start of its axis. Elbow: the centre of the bend.
+    Point3d point;
+    /// Straight piece: the position where its axis ends. Elbow: the unit normal n of the bend's plane.
+    Vector3d vector;
+
+    // Elbows only. Their centre line runs through `point` + `bendRadius` (cos t r + sin t (n x r)) from
+    // `startAngle` to `endAngle`, which may be the smaller one.
+
+    /// The unit direction r from the centre at angle 0.
+    Vector3d refDirection;
+    double startAngle = 0.0;
+    double endAngle = 0.0;
+    double bendRadius = 0.0;
+};
+
+/// A run of pipe, piece after piece. Where one run ends, the next one may follow.
+struct Pipe {
+    std::vector<PipeElement> elements;
+};
+
+/// Makes a regular pipe of measured pieces: pieces of about the same diameter get the same, runs that are
+/// about flat become flat, joints turn by 0, 45 or 90 degrees, and the pieces end where they meet the next
+/// one, its elbow or, at a tee, the axis of the main pipe. Each run starts at the free end of the piece that
+/// comes first in `input`.
+///
+/// `standard` gives pipes the nearest nominal size from 1/2 to 12 inches, and elbows the dimensions of
+/// standard fittings of that size, smaller only where there is no room. Otherwise the measured sizes stay,
+/// and there are elbows where `input` has some.
+///
+/// Failed, with `output` unchanged, when `standard` is set and there is no straight piece.
+NORVANE_API ErrorCode CorrectPipe(const Pipe& input, bool standard, Pipe& output,
+                                  IProgressCallback* callback);
+
+// Single steps of that correction, for lists of straight pieces. They change the lists in place and answer
+// InvalidInput, with the lists unchanged, when a list is empty or the arguments don't fit together.
+
+/// Gives diameters that differ by at most 5 % their mean; `snap` makes it the nearest nominal size.
+NORVANE_API ErrorCode PipeDiametersCorrection(std::vector<double>& diameters, bool snap);
+
+/// Brings groups of pieces, each given by the middle and the direction of its axis, into one plane each.
+/// `groups` holds n x n bits for n pieces: bit k n + c says whether piece k belongs to group c.
+NORVANE_API ErrorCode PipeCoPlanarCorrection(std::vector<Point3d>& points, std::vector<Vector3d>& directions,
+                                             const std::vector<bool>& groups);
+
+/// Turns piece `j` so that it encloses 0, 45 or 90 degrees with piece `i`, whichever is nearest. Both
+/// directions then lead from `i` towards `j`; that of `j` need not be of unit length.
+NORVANE_API ErrorCode PipeAngleCorrection(std::vector<Point3d>& points, std::vector<Vector3d>& directions,
+                                          std::size_t i, std::size_t j);
+
+}  // namespace Norvane::Ko
