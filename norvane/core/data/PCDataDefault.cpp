@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <optional>
 #include <utility>
 
 #include "norvane/core/data/ValueConversions.h"
@@ -43,15 +44,6 @@ std::vector<PCPoint> MakeRecords(const std::vector<Point3d>& points, const Known
         if (known.words != nullptr) record.word = (*known.words)[i];
     }
     return records;
-}
-
-/// For each index its place in `order`.
-std::vector<int> Inverse(const std::vector<std::size_t>& order)
-{
-    std::vector<int> places(order.size());
-    for (std::size_t place = 0; place < order.size(); ++place)
-        places[order[place]] = static_cast<int>(place);
-    return places;
 }
 
 /// The positions of neighbours, for a fit.
@@ -122,7 +114,10 @@ PCPoint& PCDataDefault::getPCPoint(std::size_t i)
 
 std::vector<Vector3d>& PCDataDefault::getNormals()
 {
-    if (!hasNormals()) estimateNormals(DummyProgress::instance(), false, true);
+    if (!hasNormals()) {
+        buildKnnIndex(DummyProgress::instance());
+        estimateNormals(DummyProgress::instance(), false, true);
+    }
     return normals_;
 }
 
@@ -167,16 +162,21 @@ bool PCDataDefault::computeCurvatures()
     const double radius = radiusInSpacings * getDensity(100, 6);
 
     std::vector<Curvatures> curvatures(size());
-    std::vector<std::size_t> neighbours;
     std::vector<RyGePoint3d> around;
+    std::size_t previous = size();
     for (const std::size_t i : spatialOrder()) {
-        neighbours.clear();
-        getRadiusNeighbours(i, radius, neighbours);
-        CollectPoints(points_, neighbours, around);
+        const RyGePoint3d p = ToRyGePoint3d(points_[i]);
+        if (previous < size() && p == ToRyGePoint3d(points_[previous])) {
+            // The same neighbours once more. Thousands of points in one place would each find all the others.
+            curvatures[i] = curvatures[previous];
+            continue;
+        }
+        collectPointsWithin(i, radius, around);
         detail::HeightFieldRecord field;
-        FitLocalHeightField(field, ToRyGePoint3d(points_[i]), around.data(), around.size(), nullptr);
+        FitLocalHeightField(field, p, around.data(), around.size(), nullptr);
         ComputePrincipalCurvatures(field);
         curvatures[i] = {field.k1, field.k2};
+        previous = i;
     }
     curvatures_ = std::move(curvatures);
     return true;
@@ -221,8 +221,7 @@ bool PCDataDefault::computeBounds()
 void PCDataDefault::setK(std::size_t k)
 {
     k = std::clamp<std::size_t>(k, 1, std::max<std::size_t>(size(), 2) - 1);
-    auto* ownIndex = dynamic_cast<KNNProducer*>(index_.get());
-    if (k != k_ && ownIndex != nullptr) ownIndex->SetK(k);
+    if (k != k_ && ownIndex() != nullptr) ownIndex()->SetK(k);
     k_ = k;
 }
 
@@ -240,11 +239,27 @@ bool PCDataDefault::hasIndex()
     return index_ != nullptr || buildKnnIndex(DummyProgress::instance()) == ErrorCode::Success;
 }
 
+/// Null when there is none, or when it is the host's.
+KNNProducer* PCDataDefault::ownIndex() const
+{
+    return dynamic_cast<KNNProducer*>(index_.get());
+}
+
+void PCDataDefault::collectPointsWithin(std::size_t i, double radius, std::vector<RyGePoint3d>& out)
+{
+    if (ownIndex() != nullptr) {
+        ownIndex()->findPointsWithin(i, radius, out);
+        return;
+    }
+    std::vector<std::size_t> neighbours;
+    getRadiusNeighbours(i, radius, neighbours);
+    CollectPoints(points_, neighbours, out);
+}
+
 std::vector<std::size_t> PCDataDefault::spatialOrder() const
 {
-    const auto* ownIndex = dynamic_cast<const KNNProducer*>(index_.get());
-    std::vector<std::size_t> order =
-        ownIndex != nullptr ? ownIndex->spatialOrder() : std::vector<std::size_t>{};
+    std::vector<std::size_t> order;
+    if (ownIndex() != nullptr) order = ownIndex()->spatialOrder();
     if (order.empty()) {
         order.resize(size());
         std::iota(order.begin(), order.end(), std::size_t{0});
@@ -252,19 +267,39 @@ std::vector<std::size_t> PCDataDefault::spatialOrder() const
     return order;
 }
 
+/// What the orientation of normals works on. It numbers the points in spatial order: neighbours are then
+/// close in memory too.
+struct PCDataDefault::OrientationInput {
+    OrientationInput(const std::vector<std::size_t>& order, std::size_t k) : places(order.size())
+    {
+        fits.reserve(order.size());
+        edges.reserve(order.size() * k);
+        for (std::size_t place = 0; place < order.size(); ++place)
+            places[order[place]] = static_cast<int>(place);
+    }
+
+    /// Takes the points in spatial order.
+    void add(const PlaneFitRecord& fit, const std::vector<std::size_t>& neighbours)
+    {
+        for (const std::size_t neighbour : neighbours)
+            edges.push_back({static_cast<int>(fits.size()), places[neighbour]});
+        fits.push_back(fit);
+    }
+
+    std::vector<int> places;
+    std::vector<PlaneFitRecord> fits;
+    std::vector<detail::GraphEdge> edges;
+};
+
 /// Fits a plane to the neighbours of each point. Normals that exist already stay.
 ErrorCode PCDataDefault::estimateNormals(Progress& progress, bool orient, bool plainPlaneFit)
 {
     const ProgressTicker completion(progress, 1);
+    const std::vector<std::size_t> order = spatialOrder();
+    std::optional<OrientationInput> orientation;
+    if (orient) orientation.emplace(order, k_);
     std::vector<Vector3d> normals(size());
     std::vector<double> residuals(size());
-    // Orientation works on places in this order, so that neighbours lie close together in memory.
-    const std::vector<std::size_t> order = spatialOrder();
-    const std::vector<int> places = orient ? Inverse(order) : std::vector<int>{};
-    std::vector<PlaneFitRecord> fits;
-    std::vector<detail::GraphEdge> edges;
-    fits.reserve(places.size());
-    edges.reserve(places.size() * k_);
     {
         Progress fitProgress;
         progress.createSubProgress(0.3, fitProgress);
@@ -285,30 +320,24 @@ ErrorCode PCDataDefault::estimateNormals(Progress& progress, bool orient, bool p
             }
             normals[i] = ToVector3d(fit.normal);
             residuals[i] = fit.residual;
-            if (!orient) continue;
-            fits.push_back(fit);
-            for (const std::size_t neighbour : neighbours)
-                edges.push_back({places[i], places[neighbour]});
+            if (orient) orientation->add(fit, neighbours);
         }
     }
     if (!hasNormals()) normals_ = std::move(normals);
     residuals_ = std::move(residuals);
-    return orient ? orientNormals(progress, order, fits, std::move(edges)) : ErrorCode::Success;
+    return orient ? orientNormals(progress, *orientation) : ErrorCode::Success;
 }
 
-/// `fits` are in the given order of the points, and `edges` name them by their places there.
-ErrorCode PCDataDefault::orientNormals(Progress& progress, const std::vector<std::size_t>& order,
-                                       std::vector<PlaneFitRecord>& fits,
-                                       std::vector<detail::GraphEdge> edges)
+ErrorCode PCDataDefault::orientNormals(Progress& progress, OrientationInput& input)
 {
-    for (std::size_t place = 0; place < size(); ++place)
-        fits[place].normal = ToRyGeVector3d(normals_[order[place]]);
+    for (std::size_t i = 0; i < size(); ++i)
+        input.fits[input.places[i]].normal = ToRyGeVector3d(normals_[i]);
     Progress orientation;
     progress.createSubProgress(0.5, orientation);
-    const ErrorCode result = detail::OrientNormals(fits, std::move(edges), orientation);
+    const ErrorCode result = detail::OrientNormals(input.fits, std::move(input.edges), orientation);
     if (result != ErrorCode::Success) return result;
-    for (std::size_t place = 0; place < size(); ++place)
-        normals_[order[place]] = ToVector3d(fits[place].normal);
+    for (std::size_t i = 0; i < size(); ++i)
+        normals_[i] = ToVector3d(input.fits[input.places[i]].normal);
     normalsOriented_ = true;
     return ErrorCode::Success;
 }

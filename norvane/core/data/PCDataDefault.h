@@ -7,13 +7,11 @@
 
 #include "norvane/api/PointData.h"
 #include "norvane/core/data/DataBounds.h"
+#include "norvane/geometry/kernel/Vectors.h"
+
+class KNNProducer;
 
 namespace Norvane::Ko {
-
-namespace detail {
-struct GraphEdge;
-struct PlaneFitRecord;
-}  // namespace detail
 
 /// What a host may know about its points besides their positions: see `PCDataFactory`.
 struct KnownPointData {
@@ -87,14 +85,16 @@ private:
     struct Curvatures {
         double max = 0.0, min = 0.0;
     };
+    struct OrientationInput;
 
     bool computeBounds();
     void setK(std::size_t k);
     ErrorCode buildKnnIndex(Progress& progress);
     bool hasIndex();
+    KNNProducer* ownIndex() const;
+    void collectPointsWithin(std::size_t i, double radius, std::vector<RyGePoint3d>& out);
     ErrorCode estimateNormals(Progress& progress, bool orient, bool plainPlaneFit);
-    ErrorCode orientNormals(Progress& progress, const std::vector<std::size_t>& order,
-                            std::vector<detail::PlaneFitRecord>& fits, std::vector<detail::GraphEdge> edges);
+    ErrorCode orientNormals(Progress& progress, OrientationInput& input);
 
     std::vector<Point3d> points_;
     std::vector<PCPoint> records_;

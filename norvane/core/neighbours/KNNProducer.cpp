@@ -67,6 +67,7 @@ bool KNNProducer::ProduceFRKNN(std::size_t i, double radius, std::vector<std::si
 {
     if (i >= n || !(radius > 0.0)) return false;
     tree_->findWithin(tree_->point(i), radius, found_, includeSelf ? PointTree::none : i);
+    SortNeighbours(found_);
     out.clear();
     AppendIndices(found_, 0, out);
     return true;
@@ -85,6 +86,15 @@ bool KNNProducer::QueryNeighbours(const RyGePoint3d& q, std::vector<std::size_t>
 void KNNProducer::findNearest(const RyGePoint3d& q, std::size_t k, std::vector<Neighbour>& out) const
 {
     tree_->findNearest(q, k, out);
+}
+
+void KNNProducer::findPointsWithin(std::size_t i, double radius, std::vector<RyGePoint3d>& out)
+{
+    out.clear();
+    if (i >= n || !(radius > 0.0)) return;
+    tree_->findWithin(tree_->point(i), radius, found_, i);
+    for (const Neighbour& neighbour : found_)
+        out.push_back(tree_->point(neighbour.index));
 }
 
 std::vector<std::size_t> KNNProducer::spatialOrder() const

@@ -21,13 +21,52 @@ double SquaredDistance(const RyGePoint3d& a, const RyGePoint3d& b)
 /// included, so that no point is lost with the box around it.
 double DistanceOutside(double x, double low, double high)
 {
-    return std::max({low - x, x - high, 0.0});
+    return x - std::min(std::max(x, low), high);
 }
 
-/// Keeps the k best neighbours met so far.
-class NearestCollector {
+/// Stands for a neighbour that is yet to be found.
+constexpr Neighbour notFound{infinity, PointTree::none};
+
+/// Keeps the k nearest points in a sorted list, the fastest way for small k.
+class FewNearestCollector {
 public:
-    NearestCollector(std::vector<Neighbour>& found, std::size_t k, std::size_t except)
+    FewNearestCollector(std::vector<Neighbour>& found, std::size_t k, std::size_t except)
+        : found_(found), except_(except)
+    {
+        found_.assign(k, notFound);
+    }
+
+    bool wants(double squaredDistance, std::size_t lowestIndex) const
+    {
+        return Neighbour{squaredDistance, lowestIndex} < worst_;
+    }
+
+    void add(const Neighbour& candidate)
+    {
+        if (!(candidate < worst_) || candidate.index == except_) return;
+        auto place = found_.end() - 1;
+        for (; place != found_.begin() && candidate < place[-1]; --place)
+            *place = place[-1];
+        *place = candidate;
+        worst_ = found_.back();
+    }
+
+    void finish()
+    {
+        while (!found_.empty() && found_.back() == notFound)
+            found_.pop_back();
+    }
+
+private:
+    std::vector<Neighbour>& found_;
+    std::size_t except_;
+    Neighbour worst_ = notFound;
+};
+
+/// Collects up to twice as many points as wanted before it drops the farther half.
+class ManyNearestCollector {
+public:
+    ManyNearestCollector(std::vector<Neighbour>& found, std::size_t k, std::size_t except)
         : found_(found), k_(k), except_(except)
     {
         found_.clear();
@@ -42,36 +81,17 @@ public:
     {
         if (!(candidate < worst_) || candidate.index == except_) return;
         found_.push_back(candidate);
-        if (k_ <= mostSorted) {
-            insertLast();
-        } else if (found_.size() == 2 * k_) {
-            dropWorst();
-        }
+        if (found_.size() == 2 * k_) dropFarther();
     }
 
     void finish()
     {
-        if (k_ <= mostSorted) return;
-        if (found_.size() > k_) dropWorst();
+        if (found_.size() > k_) dropFarther();
         SortNeighbours(found_);
     }
 
 private:
-    /// Up to here a list that is always sorted is faster than one that is thinned from time to time.
-    static constexpr std::size_t mostSorted = 48;
-
-    void insertLast()
-    {
-        auto place = found_.end() - 1;
-        const Neighbour candidate = *place;
-        for (; place != found_.begin() && candidate < place[-1]; --place)
-            *place = place[-1];
-        *place = candidate;
-        if (found_.size() > k_) found_.pop_back();
-        if (found_.size() == k_) worst_ = found_.back();
-    }
-
-    void dropWorst()
+    void dropFarther()
     {
         const auto last = found_.begin() + static_cast<std::ptrdiff_t>(k_ - 1);
         std::nth_element(found_.begin(), last, found_.end());
@@ -82,8 +102,7 @@ private:
     std::vector<Neighbour>& found_;
     std::size_t k_;
     std::size_t except_;
-    /// What a candidate has to beat once there are k.
-    Neighbour worst_{infinity, PointTree::none};
+    Neighbour worst_ = notFound;
 };
 
 class RadiusCollector {
@@ -100,8 +119,6 @@ public:
     {
         if (candidate.squaredDistance <= limit_ && candidate.index != except_) found_.push_back(candidate);
     }
-
-    void finish() { SortNeighbours(found_); }
 
 private:
     std::vector<Neighbour>& found_;
@@ -211,11 +228,17 @@ void PointTree::search(std::size_t node, const RyGePoint3d& q, Collector& collec
 void PointTree::findNearest(const RyGePoint3d& q, std::size_t k, std::vector<Neighbour>& found,
                             std::size_t except) const
 {
-    const std::size_t others = entries_.size() - (except < entries_.size() ? 1 : 0);
-    k = std::min(k, others);
-    NearestCollector collector(found, k, except);
-    if (k > 0) search(1, q, collector);
-    collector.finish();
+    constexpr std::size_t few = 48;
+    k = std::min(k, entries_.size() - (except < entries_.size() ? 1 : 0));
+    const auto collect = [&](auto collector) {
+        if (k > 0) search(1, q, collector);
+        collector.finish();
+    };
+    if (k <= few) {
+        collect(FewNearestCollector(found, k, except));
+    } else {
+        collect(ManyNearestCollector(found, k, except));
+    }
 }
 
 void PointTree::findWithin(const RyGePoint3d& q, double radius, std::vector<Neighbour>& found,
@@ -223,7 +246,6 @@ void PointTree::findWithin(const RyGePoint3d& q, double radius, std::vector<Neig
 {
     RadiusCollector collector(found, radius, except);
     if (!entries_.empty()) search(1, q, collector);
-    collector.finish();
 }
 
 std::vector<std::size_t> PointTree::spatialOrder() const

@@ -26,7 +26,7 @@ public:
     /// The `k` points nearest to `q`, or all when there are fewer. The point `except` is passed over.
     void findNearest(const RyGePoint3d& q, std::size_t k, std::vector<Neighbour>& found,
                      std::size_t except = none) const;
-    /// All points no farther than `radius` from `q`.
+    /// All points no farther than `radius` from `q`, in no particular order.
     void findWithin(const RyGePoint3d& q, double radius, std::vector<Neighbour>& found,
                     std::size_t except = none) const;
 

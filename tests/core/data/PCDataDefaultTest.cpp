@@ -199,6 +199,31 @@ TEST(PCDataDefault, CurvaturesOfASaddle)
     EXPECT_NEAR(data.minCurvatureAt(middle), std::min(side * acrossX, side * acrossY), 1e-6);
 }
 
+TEST(PCDataDefault, CurvaturesAmongCoincidingPoints)
+{
+    // Scanners put points without an answer into the origin.
+    std::vector<Point3d> points = Grid(80, 80, 1);
+    points.insert(points.begin(), 20000, {0, 0, 0});
+    PCDataDefault data(points);
+    ASSERT_TRUE(data.computeCurvatures());
+    EXPECT_EQ(data.maxCurvatureAt(0), data.maxCurvatureAt(19999));
+    EXPECT_NEAR(data.maxCurvatureAt(23200), 0.0, 1e-9);
+}
+
+TEST(PCDataDefault, OrientsNormalsThatExist)
+{
+    Scene scene(0.1);
+    scene.addSphere({0, 0, 0}, 1.0);
+    std::vector<Vector3d> normals;
+    for (std::size_t i = 0; i < scene.size(); ++i)
+        normals.push_back(ToVector3d(i % 3 == 0 ? scene.normals()[i] : -scene.normals()[i]));
+    PCDataDefault data(scene.hostPoints(), {.normals = &normals});
+    ASSERT_EQ(Prepare(data, true), ErrorCode::Success);
+    EXPECT_TRUE(data.isNormalOriented());
+    for (std::size_t i = 0; i < scene.size(); ++i)
+        ASSERT_EQ(ToRyGeVector3d(data.normalAt(i)), scene.normals()[i]);
+}
+
 TEST(PCDataDefault, AbsentValuesAndIndicesPastTheEnd)
 {
     const std::vector<Vector3d> normals(8, {0, 0, 1});

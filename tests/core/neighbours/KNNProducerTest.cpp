@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 #include <random>
 
 #include "tests/support/Scenes.h"
@@ -102,6 +103,14 @@ TEST(KNNProducer, FindsTheSameAsComparingAllPoints)
             ASSERT_EQ(found, FirstIndices(sorted, within, none));
             EXPECT_TRUE(index.ProduceFRKNN(i, radius, found, false));
             ASSERT_EQ(found, FirstIndices(sorted, within - 1, i));
+            Points positions;
+            index.findPointsWithin(i, radius, positions);
+            ASSERT_EQ(positions.size(), within - 1);
+            ASSERT_LE(std::accumulate(positions.begin(), positions.end(), 0.0,
+                                      [&](double farthest, const RyGePoint3d& p) {
+                                          return std::max(farthest, (p - points[i]).lengthSquared());
+                                      }),
+                      radius * radius);
         }
     }
 }
