@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "norvane/Export.h"
+#include "norvane/api/Defaults.h"
 #include "norvane/api/PointData.h"
 
 namespace Norvane::Ko {
@@ -15,6 +16,21 @@ enum class BoundaryMethod {
     ConcaveHull = 1,
     ConvexHull = 2,
 };
+
+/// What the operations that find one plane can be told. Each says which fields it reads.
+struct PlaneOption {
+    /// Read by no operation.
+    double reservedValue = 0.0;
+    /// Degrees between normals of one plane.
+    double angleTolerance = defaults::angleTolerance;
+    /// Distances from the plane, as multiples of the mean point spacing.
+    double planarityFactor = defaults::distanceFactor;
+    double distanceFactor = defaults::distanceFactor;
+    BoundaryMethod boundaryMethod = BoundaryMethod::Grid;
+    /// Without effect: the boundary follows the point spacing.
+    double boundaryFactor = defaults::boundaryFactor;
+};
+NORVANE_API PlaneOption defaultPlaneOption();
 
 /// A flat piece of a scan.
 struct Plane {

@@ -3,25 +3,25 @@
 #include <vector>
 
 #include "norvane/Export.h"
+#include "norvane/api/Planes.h"
 #include "norvane/api/PointData.h"
 #include "norvane/api/Progress.h"
 #include "norvane/api/Records.h"
 
 namespace Norvane::Ko {
 
-// One surface fitted to all points of the data. All operations answer
-//   Success    and fill the result,
+// One surface fitted to all points of the data. Every operation answers `Success` and fills the result, or
+// leaves the result as it was and answers
 //   Cancelled  when the callback asked to stop,
-//   Failed     when the points determine no such surface: too few of them, all in one plane, one not a
-//   number.
-// Other than on success the result stays as it was. The callback may be null.
+//   Failed     when the points determine no such surface: too few, all in one plane, or not all numbers.
+// The callback may be null.
 //
 // Lengths are in the unit of the points, angles in radians. The angles of an axis are its azimuth a about +Z
 // from +X and its polar angle p from +Z. The part of a turn that the points cover runs about the axis from
 // (-sin a, cos a, 0) towards (cos p cos a, cos p sin a, -sin p).
 
 /// How the fit of a cylinder finds its first axis.
-enum CynFitInitType : int {
+enum class CynFitInitType : int {
     /// From the first two points and their normals.
     TwoNormals = 0,
     /// The direction that all normals avoid most.
@@ -33,8 +33,8 @@ enum CynFitInitType : int {
 struct CylinderOption {
     /// Find which part of the turn the points cover. Otherwise the result says 0 to 2 pi.
     bool computeExtent = false;
-    /// A `CynFitInitType`. Any other value starts from +Z, for cylinders that are about upright.
-    int initialMethod = GaussMap;
+    /// Any value without a name starts from +Z, for cylinders that are about upright.
+    CynFitInitType initialMethod = CynFitInitType::GaussMap;
 };
 NORVANE_API CylinderOption defaultCylinderOption();
 
@@ -126,6 +126,11 @@ struct CylinderResult {
 /// when the callback asked to stop; nothing is appended then.
 NORVANE_API ErrorCode DetectCylinders(PCDataHandle& data, const AutoCylinderOption& option,
                                       CylinderResult& result, IProgressCallback* callback);
+
+/// Answers centre, normal and the points of the rim, which needs at least 10 points. Of the option it reads
+/// `boundaryMethod`. `Failed` only when the points lie on a line.
+NORVANE_API ErrorCode ExtractPlane(PCDataHandle& data, const PlaneOption& option, Plane& result,
+                                   IProgressCallback* callback);
 
 /// For `ExtractCone`; nothing to choose.
 struct ConeOption {};

@@ -98,5 +98,23 @@ void ExtractTorusOfElbow(benchmark::State& state)
 }
 BENCHMARK(ExtractTorusOfElbow)->Apply(TwoSizes);
 
+void ExtractPlaneOfPlate(benchmark::State& state)
+{
+    TimeFit(
+        state,
+        [](ShapeSampler& sampler, std::size_t count) {
+            ShapeSample plate;
+            for (std::size_t i = 0; i < count; ++i)
+                plate.points.push_back(
+                    {sampler.between(0, 4), sampler.between(0, 3), sampler.between(0, noise)});
+            return plate;
+        },
+        [](PCDataHandle& data) {
+            Plane plane;
+            return ExtractPlane(data, defaultPlaneOption(), plane, nullptr);
+        });
+}
+BENCHMARK(ExtractPlaneOfPlate)->Apply(TwoSizes);
+
 }  // namespace
 }  // namespace Norvane::Ko

@@ -21,11 +21,10 @@ std::optional<PointSpread> SpreadOfCurvedSurface(std::span<const RyGePoint3d> po
 }
 
 std::optional<RyGePoint3d> PointOnAxis(std::span<const RyGePoint3d> points,
-                                       std::span<const RyGeVector3d> normals, const RyGePoint3d& centre,
-                                       const RyGeVector3d& axis)
+                                       std::span<const RyGeVector3d> normals, const RyGeVector3d& axis)
 {
     constexpr double parallelLimit = 1e-12;
-    const PlaneFrame across(centre, axis);
+    const PlaneFrame across(points[0], axis);
     // The point c minimises the squares of (c - p) x n: normal equations with the matrix (xx xy, xy yy).
     double xx = 0.0, xy = 0.0, yy = 0.0, x = 0.0, y = 0.0;
     for (std::size_t i = 0; i < points.size(); ++i) {

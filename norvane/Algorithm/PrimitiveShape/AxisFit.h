@@ -24,8 +24,7 @@ std::optional<PointSpread> SpreadOfCurvedSurface(std::span<const RyGePoint3d> po
 /// A point of the axis of a surface of revolution, given the axis' direction: the normal lines of the surface
 /// all meet the axis. None when the normals, seen along it, are parallel.
 std::optional<RyGePoint3d> PointOnAxis(std::span<const RyGePoint3d> points,
-                                       std::span<const RyGeVector3d> normals, const RyGePoint3d& centre,
-                                       const RyGeVector3d& axis);
+                                       std::span<const RyGeVector3d> normals, const RyGeVector3d& axis);
 
 /// Coordinates in which a solver moves an axis with ease: the points are about one unit wide and lie one unit
 /// from the origin, and the start axis is parallel to the second coordinate axis.

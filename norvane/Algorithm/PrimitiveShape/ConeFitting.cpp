@@ -1,9 +1,10 @@
 #include "norvane/Algorithm/PrimitiveShape/ConeFitting.h"
 
 #include <algorithm>
-#include <functional>
+#include <array>
 #include <limits>
 #include <numbers>
+#include <optional>
 #include <tuple>
 #include <vector>
 
@@ -43,6 +44,13 @@ public:
         const RyGeVector2d d = profile_[i] - middle_;
         return d.x * direction_.y - d.y * direction_.x;
     }
+    double squaredDistances() const
+    {
+        double sum = 0.0;
+        for (std::size_t i = 0; i < profile_.size(); ++i)
+            sum += distance(i) * distance(i);
+        return sum;
+    }
     double halfAngle() const { return std::atan2(std::abs(direction_.y), std::abs(direction_.x)); }
     double apexHeight() const { return middle_.x - middle_.y * direction_.x / direction_.y; }
 
@@ -52,11 +60,74 @@ private:
     RyGeVector2d direction_;
 };
 
+/// Where the planes meet that touch a surface in its points, and the directions in which its normals spread.
+struct TangentPlanes {
+    RyGePoint3d meetingPoint;
+    std::array<RyGeVector3d, 3> spreadDirections;
+};
+
+/// None for the tangent planes of a cylinder, whose normals don't spread along its axis.
+std::optional<TangentPlanes> MeetTangentPlanes(std::span<const RyGePoint3d> points,
+                                               std::span<const RyGeVector3d> normals,
+                                               const RyGePoint3d& centre)
+{
+    constexpr double smallestSpread = smallestHalfAngle * smallestHalfAngle;
+    Scatter scatter;
+    RyGeVector3d sum;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        scatter.add(normals[i]);
+        sum += normals[i].dotProduct(points[i] - centre) * normals[i];
+    }
+    double eigenvalues[3], vectors[9];
+    SymmetricEigenDecompose(scatter.matrix().data(), 3, eigenvalues, vectors, 1e-12);
+    TangentPlanes planes{centre, {}};
+    for (int k = 0; k < 3; ++k) {
+        if (!(eigenvalues[k] > smallestSpread * static_cast<double>(points.size()))) return std::nullopt;
+        const RyGeVector3d v = {vectors[k], vectors[3 + k], vectors[6 + k]};
+        planes.spreadDirections[k] = v;
+        planes.meetingPoint += v.dotProduct(sum) / eigenvalues[k] * v;
+    }
+    return planes;
+}
+
+/// Seen from the apex of a cone, its points lie on a circle across the axis.
+RyGeVector3d AxisSeenFrom(const RyGePoint3d& apex, std::span<const RyGePoint3d> points)
+{
+    std::vector<RyGePoint3d> circle;
+    circle.reserve(points.size());
+    for (const RyGePoint3d& p : points)
+        circle.push_back(RyGeOrigin3d + (p - apex).normalized());
+    PlaneFitRecord plane;
+    FitPlane(plane, circle.data(), circle.size());
+    return plane.normal;
+}
+
 }  // namespace
 
 bool ConeFitting::InitialEstimate()
 {
-    return LucasInit_Average();
+    const auto spread = SpreadOfCurvedSurface(points());
+    if (!spread) return false;
+    const std::span<const RyGeVector3d> normal = normals();
+    const auto planes = MeetTangentPlanes(points(), normal, spread->centre);
+    if (!planes) return false;
+
+    // The apex of a slender cone is too uncertain to see the axis from there. But the axis is also one of the
+    // directions in which the normals spread, unless the points cover a small part of the turn.
+    const auto& [u, v, w] = planes->spreadDirections;
+    double smallest = std::numeric_limits<double>::infinity(), halfAngle = 0.0;
+    ConeProfile profile;
+    for (const RyGeVector3d& axis : {AxisSeenFrom(planes->meetingPoint, points()), u, v, w}) {
+        const auto onAxis = PointOnAxis(points(), normal, axis);
+        if (!onAxis || !profile.fit(points(), PlaneFrame(*onAxis, axis))) continue;
+        const double squares = profile.squaredDistances();
+        if (!(squares < smallest)) continue;
+        smallest = squares;
+        halfAngle = profile.halfAngle();
+        initialAxis_ = axis;
+        initialApex_ = *onAxis + profile.apexHeight() * axis;
+    }
+    return halfAngle >= smallestHalfAngle && halfAngle <= largestHalfAngle;
 }
 
 bool ConeFitting::Init(const PrimitiveShapesNS::Cone& cone)
@@ -65,65 +136,6 @@ bool ConeFitting::Init(const PrimitiveShapesNS::Cone& cone)
     initialApex_ = cone.apex;
     initialAxis_ = cone.axis;
     return true;
-}
-
-/// All planes that touch a cone meet in its apex. Also answers the directions in which the normals spread.
-bool ConeFitting::EsimateCenterPnt(std::array<RyGeVector3d, 3>& spreadDirections)
-{
-    // The normals of a cylinder don't spread along its axis, where its tangent planes never meet.
-    constexpr double smallestSpread = smallestHalfAngle * smallestHalfAngle;
-    const auto spread = SpreadOfCurvedSurface(points());
-    if (!spread) return false;
-    Scatter scatter;
-    RyGeVector3d sum;
-    for (std::size_t i = 0; i < points().size(); ++i) {
-        const RyGeVector3d& normal = normals()[i];
-        scatter.add(normal);
-        sum += normal.dotProduct(points()[i] - spread->centre) * normal;
-    }
-    double eigenvalues[3], vectors[9];
-    SymmetricEigenDecompose(scatter.matrix().data(), 3, eigenvalues, vectors, 1e-12);
-    initialApex_ = spread->centre;
-    for (int k = 0; k < 3; ++k) {
-        if (!(eigenvalues[k] > smallestSpread * static_cast<double>(points().size()))) return false;
-        const RyGeVector3d& v = spreadDirections[k] = {vectors[k], vectors[3 + k], vectors[6 + k]};
-        initialApex_ += v.dotProduct(sum) / eigenvalues[k] * v;
-    }
-    return true;
-}
-
-/// Seen from the apex, the points lie on a circle across the axis. The apex of a slender cone is too
-/// uncertain for that, but its axis is one of the directions in which the normals spread. The best guess
-/// wins.
-bool ConeFitting::LucasInit_Average()
-{
-    std::array<RyGeVector3d, 3> spreadDirections;
-    if (!EsimateCenterPnt(spreadDirections)) return false;
-    std::vector<RyGePoint3d> seen;
-    seen.reserve(points().size());
-    for (const RyGePoint3d& p : points())
-        seen.push_back(RyGeOrigin3d + (p - initialApex_).normalized());
-    PlaneFitRecord circlePlane;
-    FitPlane(circlePlane, seen.data(), seen.size());
-
-    double smallest = std::numeric_limits<double>::infinity(), halfAngle = 0.0;
-    const RyGePoint3d centre = points()[0];
-    for (const RyGeVector3d& axis :
-         {circlePlane.normal, spreadDirections[0], spreadDirections[1], spreadDirections[2]})
-    {
-        const auto onAxis = PointOnAxis(points(), normals(), centre, axis);
-        ConeProfile profile;
-        if (!onAxis || !profile.fit(points(), PlaneFrame(*onAxis, axis))) continue;
-        double squares = 0.0;
-        for (std::size_t i = 0; i < points().size(); ++i)
-            squares += profile.distance(i) * profile.distance(i);
-        if (!(squares < smallest)) continue;
-        smallest = squares;
-        halfAngle = profile.halfAngle();
-        initialAxis_ = axis;
-        initialApex_ = *onAxis + profile.apexHeight() * axis;
-    }
-    return halfAngle >= smallestHalfAngle && halfAngle <= largestHalfAngle;
 }
 
 bool ConeFitting::FaithfulFitting()

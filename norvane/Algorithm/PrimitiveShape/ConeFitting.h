@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cmath>
 
 #include "norvane/Algorithm/PrimitiveShape/PrimitiveShapes.h"
@@ -46,10 +45,7 @@ public:
     void Normal(const RyGePoint3d& p, RyGeVector3d* n) const;
 
 private:
-    bool EsimateCenterPnt(std::array<RyGeVector3d, 3>& spreadDirections);
-    bool LucasInit_Average();
-
     RyGePoint3d initialApex_;
-    RyGeVector3d initialAxis_;
+    RyGeVector3d initialAxis_ = {0.0, 0.0, 1.0};
     PrimitiveShapesNS::Cone cone_;
 };

@@ -43,7 +43,7 @@ bool Fit(CylinderCandidate& candidate, Start start, bool withRange = false)
 {
     CylinderPrimitive primitive;
     if (start == Start::FromShape) primitive = CylinderPrimitive(candidate.shape);
-    primitive.SetInitType(NormalCovariance);
+    primitive.SetInitType(CynFitInitType::NormalCovariance);
     const std::unique_ptr<const PrimitiveShape> fit(primitive.LSFit2(
         candidate.points.data(), candidate.points.size(), candidate.normals.data(), withRange));
     if (fit) candidate.shape = primitive.shape;

@@ -56,7 +56,7 @@ std::optional<RyGeVector3d> FitAxis(const PointRegion& region)
 {
     CylinderFitting fitter;
     fitter.SetData(region.points.data(), region.normals.data(), region.points.size());
-    if (!fitter.Estimate(GaussMap) || !fitter.FaithfulFitting()) return std::nullopt;
+    if (!fitter.Estimate(CynFitInitType::GaussMap) || !fitter.FaithfulFitting()) return std::nullopt;
     return fitter.cylinder.axis;
 }
 

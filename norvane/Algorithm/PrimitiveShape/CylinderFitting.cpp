@@ -8,7 +8,6 @@
 #include "norvane/Algorithm/PrimitiveShape/ArcRange.h"
 #include "norvane/Algorithm/PrimitiveShape/AxisFit.h"
 #include "norvane/Algorithm/PrimitiveShape/GaussMapping.h"
-#include "norvane/api/Shapes.h"
 #include "norvane/core/fitting/CircleFit2d.h"
 #include "norvane/core/fitting/LeastSquares.h"
 #include "norvane/core/fitting/Scatter.h"
@@ -60,19 +59,18 @@ bool SetFromNormalLines(std::span<const RyGePoint3d> points, std::span<const RyG
 
 }  // namespace
 
-bool CylinderFitting::Estimate(int method)
+bool CylinderFitting::Estimate(CynFitInitType method)
 {
     constexpr std::size_t mostPointsForGaussMap = 1000;
     switch (method) {
-        case TwoNormals:
+        case CynFitInitType::TwoNormals:
             return TwoNormalsInit();
-        case NormalCovariance:
+        case CynFitInitType::NormalCovariance:
             return NormalCovarianceInit();
-        case GaussMap:
+        case CynFitInitType::GaussMap:
             return points().size() <= mostPointsForGaussMap ? GaussMappingInit() : NormalCovarianceInit();
-        default:
-            return true;
     }
+    return true;
 }
 
 bool CylinderFitting::TwoNormalsInit()

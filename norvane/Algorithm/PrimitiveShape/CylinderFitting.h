@@ -3,6 +3,7 @@
 #include "norvane/Algorithm/PrimitiveShape/PrimitiveShapes.h"
 #include "norvane/Algorithm/PrimitiveShape/QuadricFitting.h"
 #include "norvane/Export.h"
+#include "norvane/api/Shapes.h"
 
 /// Fits a cylinder: set `initial` or have it estimated, refine it, then read `cylinder`.
 class NORVANE_API CylinderFitting : public QuadricFitting {
@@ -14,8 +15,8 @@ public:
     /// The answer of the last refinement that succeeded.
     PrimitiveShapesNS::Cylinder cylinder;
 
-    /// The estimate that a `CynFitInitType` names. Any other number keeps `initial`.
-    bool Estimate(int method);
+    /// One of the next three. A value without a name keeps `initial`.
+    bool Estimate(Norvane::Ko::CynFitInitType method);
     /// False when the first two normals are parallel.
     bool TwoNormalsInit();
     /// False for fewer than 4 points and for parallel normals.

@@ -35,5 +35,5 @@ private:
                   bool range) override;
     PrimitiveShape* CloneShape() const override { return new CylinderShape(shape); }
 
-    Norvane::Ko::CynFitInitType initType_ = Norvane::Ko::GaussMap;
+    Norvane::Ko::CynFitInitType initType_ = Norvane::Ko::CynFitInitType::GaussMap;
 };

@@ -1,7 +1,9 @@
+#include <memory>
 #include <vector>
 
 #include "norvane/Algorithm/PrimitiveShape/ConeFitting.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderFitting.h"
+#include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/ShapeResults.h"
 #include "norvane/Algorithm/PrimitiveShape/SphereFitting.h"
 #include "norvane/Algorithm/PrimitiveShape/TorusFitting.h"
@@ -44,6 +46,11 @@ CylinderOption defaultCylinderOption()
     return {};
 }
 
+PlaneOption defaultPlaneOption()
+{
+    return {};
+}
+
 ConeOption defaultConeOption()
 {
     return {};
@@ -78,6 +85,24 @@ ErrorCode ExtractCylinder(PCDataHandle& data, const CylinderOption& option, Cyli
     }
     result = ToResult(fitter.cylinder);
     result.points = ToPoint3dVector(surface.points);
+    return ErrorCode::Success;
+}
+
+ErrorCode ExtractPlane(PCDataHandle& data, const PlaneOption& option, Plane& result,
+                       IProgressCallback* callback)
+{
+    RequestFrame frame(callback, "Extracting plane");
+    SurfacePoints surface;
+    if (const ErrorCode code = ReadSurface(frame, data, surface); code != ErrorCode::Success) return code;
+    PlanePrimitive plane(option.boundaryMethod);
+    const std::unique_ptr<const PrimitiveShape> fit(
+        plane.LSFit2(surface.points.data(), surface.points.size(), nullptr, true));
+    if (!fit) return ErrorCode::Failed;
+    const Plane& found = plane.shape.result;
+    result = {};
+    result.centre = found.centre;
+    result.normal = found.normal;
+    result.boundaryPoints = found.boundaryPoints;
     return ErrorCode::Success;
 }
 

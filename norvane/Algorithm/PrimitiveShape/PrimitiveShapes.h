@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "norvane/Export.h"
+#include "norvane/api/Planes.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
 /// The parameters of fitted surfaces. Lengths are in the unit of the points, angles in radians, axes of unit
@@ -12,6 +13,16 @@
 /// The covered part of a turn runs about the axis from (-sin a, cos a, 0) towards (cos p cos a, cos p sin a,
 /// -sin p), for the azimuth a and the polar angle p.
 namespace PrimitiveShapesNS {
+
+struct Plane {
+    /// The product of the normal with any point of the plane.
+    double offset = 0.0;
+    /// The centroid of the points.
+    RyGePoint3d point;
+    RyGeVector3d normal;
+    /// What a host gets of the plane: the same, and the rim when that was asked for.
+    Norvane::Ko::Plane result;
+};
 
 struct Cylinder {
     double radius = 0.0;
@@ -99,6 +110,7 @@ public:
 
     Record record;
 };
+using PlaneShape = ShapeWithRecord<PrimitiveShapesNS::Plane>;
 using CylinderShape = ShapeWithRecord<PrimitiveShapesNS::Cylinder>;
 using ConeShape = ShapeWithRecord<PrimitiveShapesNS::Cone>;
 using SphereShape = ShapeWithRecord<PrimitiveShapesNS::Sphere>;

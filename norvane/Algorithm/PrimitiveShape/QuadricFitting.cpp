@@ -20,17 +20,11 @@ bool QuadricFitting::SetData(const RyGePoint3d* points, const RyGeVector3d* norm
 std::span<const RyGeVector3d> QuadricFitting::normals()
 {
     if (!givenNormals_.empty()) return givenNormals_;
-    if (estimatedNormals_.size() != points_.size()) estimateNormals();
+    if (estimatedNormals_.size() != points_.size()) {
+        EstimateNormalsViaPCData({points_.begin(), points_.end()}, estimatedNormals_);
+        estimatedNormals_.resize(points_.size());
+    }
     return estimatedNormals_;
-}
-
-void QuadricFitting::estimateNormals()
-{
-    givenNormals_ = {};
-    EstimateNormalsViaPCData({points_.begin(), points_.end()}, estimatedNormals_);
-    estimatedNormals_.resize(points_.size());
-    for (RyGeVector3d& normal : estimatedNormals_)
-        normal.normalizeInPlace();
 }
 
 bool QuadricFitting::AlgebraicFit(double& smallestEigenvalue, double coefficients[10]) const

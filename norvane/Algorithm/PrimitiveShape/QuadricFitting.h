@@ -40,8 +40,6 @@ protected:
     std::span<const RyGePoint3d> points() const { return points_; }
     /// One unit normal per point, or zero vectors when they can't be estimated.
     std::span<const RyGeVector3d> normals();
-    /// Lets go of the caller's normals.
-    void estimateNormals();
 
     /// Whether a refinement has succeeded on this data.
     bool fitted = false;

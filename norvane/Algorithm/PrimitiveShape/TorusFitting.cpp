@@ -17,6 +17,51 @@
 
 using namespace Norvane::Ko::detail;
 
+namespace {
+
+/// All points, or `count` of them spread evenly over the list.
+std::vector<RyGePoint3d> DrawPoints(std::span<const RyGePoint3d> points, std::size_t count)
+{
+    auto& random = SharedRandomEngine();
+    random.seed(1);
+    count = std::min(count, points.size());
+    std::vector<RyGePoint3d> drawn;
+    for (std::size_t i = 0; i < count; ++i) {
+        // One of each stretch of the list, but not at regular steps, which could follow the lines of a scan.
+        const std::size_t first = i * points.size() / count, next = (i + 1) * points.size() / count;
+        drawn.push_back(points[first + random() % (next - first)]);
+    }
+    return drawn;
+}
+
+/// How the directions spread in which the surface bends less or more.
+Scatter ScatterOfPrincipalDirs(const std::vector<RyGePoint3d>& points,
+                               const std::vector<RyGeVector3d>& normals, PrincipalDirSelection selection)
+{
+    constexpr std::size_t neighbourCount = 100;
+    KNNProducer index(&points);
+    index.SetK(neighbourCount);
+    Scatter scatter;
+    std::vector<std::size_t> nearest;
+    std::vector<RyGePoint3d> neighbours;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        index.ProduceKNN(i, nearest, false);
+        neighbours.clear();
+        for (const std::size_t k : nearest)
+            neighbours.push_back(points[k]);
+        HeightFieldRecord field;
+        FitLocalHeightField(field, points[i], neighbours.data(), neighbours.size(), &normals[i]);
+        ComputePrincipalCurvatures(field);
+        // Without regard to the signs of the curvatures, which turn with the arbitrary side of each normal.
+        const bool firstIsSmaller = std::abs(field.k1) < std::abs(field.k2);
+        const bool wantsSmaller = selection == PrincipalDirSelection::SmallerCurvature;
+        scatter.add(firstIsSmaller == wantsSmaller ? field.dir1 : field.dir2);
+    }
+    return scatter;
+}
+
+}  // namespace
+
 bool TorusFitting::Fit()
 {
     return (GaussMappingInit(PrincipalDirSelection::SmallerCurvature) && FaithfulFitting()) ||
@@ -25,54 +70,21 @@ bool TorusFitting::Fit()
 
 bool TorusFitting::GaussMappingInit(PrincipalDirSelection selection)
 {
-    if (points().size() < 4) return false;
-    if (principalDirections_.empty()) EstimatePrincipalDirs();
-    const std::size_t first = selection == PrincipalDirSelection::SmallerCurvature ? 0 : sample_.size();
-    Scatter scatter;
-    for (std::size_t i = 0; i < sample_.size(); ++i)
-        scatter.add(principalDirections_[first + i]);
+    // More tell no more about the axis: the closer the neighbours, the more their noise hides the curvature.
+    constexpr std::size_t mostPoints = 1000;
+    const std::vector<RyGePoint3d> drawn = DrawPoints(points(), mostPoints);
+    std::vector<RyGeVector3d> normals;
+    if (!EstimateNormalsViaPCData(drawn, normals)) return false;
     RyGeVector3d axis;
     double spread = 0.0;
-    PlaneNormalFromCovariance(scatter.matrix().data(), axis, spread);
+    PlaneNormalFromCovariance(ScatterOfPrincipalDirs(drawn, normals, selection).matrix().data(), axis,
+                              spread);
     axis.normalizeInPlace();
-    const auto onAxis = PointOnAxis(sample_, sampleNormals_, sample_[0], axis);
+    const auto onAxis = PointOnAxis(drawn, normals, axis);
     if (!onAxis) return false;
     initialPoint_ = *onAxis;
     initialAxis_ = axis;
     return true;
-}
-
-void TorusFitting::EstimatePrincipalDirs()
-{
-    constexpr std::size_t mostSampled = 1000, neighbourCount = 100;
-    const std::size_t count = std::min(points().size(), mostSampled);
-    auto& random = SharedRandomEngine();
-    random.seed(1);
-    for (std::size_t i = 0; i < count; ++i) {
-        // One of each stretch of the list, but not at regular steps, which could follow the lines of a scan.
-        const std::size_t first = i * points().size() / count, next = (i + 1) * points().size() / count;
-        sample_.push_back(points()[first + random() % (next - first)]);
-    }
-    EstimateNormalsViaPCData(sample_, sampleNormals_);
-
-    KNNProducer index(&sample_);
-    index.SetK(neighbourCount);
-    principalDirections_.resize(2 * count);
-    std::vector<std::size_t> nearest;
-    std::vector<RyGePoint3d> neighbours;
-    for (std::size_t i = 0; i < count; ++i) {
-        index.ProduceKNN(i, nearest, false);
-        neighbours.clear();
-        for (const std::size_t k : nearest)
-            neighbours.push_back(sample_[k]);
-        HeightFieldRecord field;
-        FitLocalHeightField(field, sample_[i], neighbours.data(), neighbours.size(), &sampleNormals_[i]);
-        ComputePrincipalCurvatures(field);
-        // Without regard to their signs, which turn with the arbitrary side of each normal.
-        const bool firstIsSmaller = std::abs(field.k1) < std::abs(field.k2);
-        principalDirections_[i] = firstIsSmaller ? field.dir1 : field.dir2;
-        principalDirections_[count + i] = firstIsSmaller ? field.dir2 : field.dir1;
-    }
 }
 
 bool TorusFitting::Init(const PrimitiveShapesNS::Torus& torus)

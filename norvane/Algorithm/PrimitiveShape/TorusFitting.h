@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "norvane/Algorithm/PrimitiveShape/PrimitiveShapes.h"
 #include "norvane/Algorithm/PrimitiveShape/QuadricFitting.h"
 #include "norvane/Export.h"
@@ -35,21 +33,9 @@ public:
     /// A point of the start axis.
     const RyGePoint3d& GetIntialCenterPnt() const { return initialPoint_; }
     const RyGeVector3d& GetInitialAxis() const { return initialAxis_; }
-    /// The directions of smaller curvature, one per point, followed by those of larger; null before
-    /// `GaussMappingInit`. Of more than 1,000 points they are those of 1,000, spread evenly over the list.
-    const RyGeVector3d* GetPrincialDir() const
-    {
-        return principalDirections_.empty() ? nullptr : principalDirections_.data();
-    }
 
 private:
-    void EstimatePrincipalDirs();
-
-    /// All points, or enough of them to tell the axis.
-    std::vector<RyGePoint3d> sample_;
-    std::vector<RyGeVector3d> sampleNormals_;
     PrimitiveShapesNS::Torus torus_;
     RyGePoint3d initialPoint_;
     RyGeVector3d initialAxis_ = {0.0, 0.0, 1.0};
-    std::vector<RyGeVector3d> principalDirections_;
 };

@@ -182,10 +182,11 @@ TEST(ExtractShapes, AnyFirstAxisOfACylinder)
         points.push_back({3 + 0.5 * std::cos(angle), 4 + 0.5 * std::sin(angle), i * 0.0025});
     }
     TestData data(points);
-    for (const int method : {int{TwoNormals}, int{NormalCovariance}, int{GaussMap}, 7}) {
+    for (const int method : {0, 1, 2, 7}) {
         SCOPED_TRACE(method);
+        const CylinderOption option = {false, CynFitInitType(method)};
         Cylinder found;
-        ASSERT_EQ(ExtractCylinder(data.handle, {false, method}, found, nullptr), ErrorCode::Success);
+        ASSERT_EQ(ExtractCylinder(data.handle, option, found, nullptr), ErrorCode::Success);
         EXPECT_NEAR(found.radius, 0.5, 1e-9);
         EXPECT_LE(Distance(found.axisPoint, {3, 4, 1}), 1e-9);
         EXPECT_NEAR(std::sin(found.polarAngle), 0.0, 1e-9);
@@ -250,7 +251,58 @@ TEST(ExtractShapes, OnlyTheRightSurfaceIsNearItsPoints)
     }
 }
 
-/// Runs all operations on the points. Each must answer `code` and leave its result alone.
+TEST(ExtractShapes, PlaneWithItsRim)
+{
+    // A tilted rectangle with sides of 4.9 and 2.45 and its normal.
+    const RyGePoint3d corner = {500000, 5000000, 100};
+    const RyGeVector3d x = {0.08, 0, 0.06}, y = {0, 0.05, 0}, normal = {-0.6, 0, 0.8};
+    std::vector<RyGePoint3d> grid;
+    for (int i = 0; i < 50; ++i) {
+        for (int k = 0; k < 50; ++k)
+            grid.push_back(corner + i * x + k * y);
+    }
+    TestData data(ToPoint3dVector(grid));
+    PlaneOption option = defaultPlaneOption();
+    for (const BoundaryMethod method :
+         {BoundaryMethod::Grid, BoundaryMethod::ConcaveHull, BoundaryMethod::ConvexHull})
+    {
+        SCOPED_TRACE(static_cast<int>(method));
+        option.boundaryMethod = method;
+        Plane found;
+        ProgressRecorder host;
+        ASSERT_EQ(ExtractPlane(data.handle, option, found, &host), ErrorCode::Success);
+        EXPECT_LE(Distance(found.centre, corner + 24.5 * x + 24.5 * y), 1e-8);
+        EXPECT_LE(AxisError(found.normal, normal), 1e-8);
+        EXPECT_TRUE(found.curves.empty());
+        EXPECT_TRUE(host.isComplete());
+        // Each corner is there, and nothing far inside.
+        const RyGePoint3d corners[] = {corner, corner + 49 * x, corner + 49 * y, corner + 49 * x + 49 * y};
+        for (const RyGePoint3d& c : corners) {
+            EXPECT_TRUE(std::any_of(found.boundaryPoints.begin(), found.boundaryPoints.end(),
+                                    [&](const Point3d& p) { return Distance(p, c) < 0.1; }));
+        }
+        if (method == BoundaryMethod::ConvexHull) {
+            EXPECT_EQ(found.boundaryPoints.size(), 4U);
+        }
+    }
+}
+
+TEST(ExtractShapes, PointsThatDetermineNoPlane)
+{
+    std::vector<Point3d> line;
+    for (int i = 0; i < 100; ++i)
+        line.push_back({500000 + 0.1 * i, 0.2 * i, 0.3 * i});
+    std::vector<Point3d> withNan = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, std::nan("")}};
+    for (const std::vector<Point3d>& points : {{}, {{1, 2, 3}, {2, 2, 2}}, {100, {1, 2, 3}}, line, withNan}) {
+        TestData data(points);
+        Plane plane;
+        plane.centre = {7, 7, 7};
+        EXPECT_EQ(ExtractPlane(data.handle, defaultPlaneOption(), plane, nullptr), ErrorCode::Failed);
+        EXPECT_EQ(plane.centre.x, 7.0);
+    }
+}
+
+/// Runs all operations for curved surfaces on the points. Each must answer `code` and leave its result alone.
 void ExpectFailures(const std::vector<Point3d>& points, ErrorCode code, IProgressCallback* callback = nullptr)
 {
     constexpr double before = 7.0;

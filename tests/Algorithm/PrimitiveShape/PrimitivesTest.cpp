@@ -6,11 +6,14 @@
 
 #include "norvane/Algorithm/PrimitiveShape/ConePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
+#include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
 #include "tests/support/ShapeSamples.h"
 
 namespace {
+
+using Norvane::Ko::CynFitInitType;
 
 constexpr double pi = std::numbers::pi;
 
@@ -98,6 +101,25 @@ TEST(Primitives, FitAfreshAndFromWhatTheyHave)
     }
 }
 
+TEST(Primitives, Plane)
+{
+    std::vector<RyGePoint3d> points;
+    for (int i = 0; i < 2500; ++i)
+        points.push_back({500000.0 + i % 50, 5000000.0 + i / 50, 100.0 + 0.75 * (i % 50)});
+    PlanePrimitive plane;
+    const std::unique_ptr<PrimitiveShape> shape(plane.LSFit2(points.data(), points.size(), nullptr, true));
+    ASSERT_TRUE(shape);
+    EXPECT_GE(static_cast<const PlaneShape&>(*shape).record.result.curves.size(), 4U);
+
+    const double up = plane.shape.normal.z > 0.0 ? 1.0 : -1.0;
+    const RyGeVector3d normal = {-0.6, 0, 0.8};
+    std::pair<double, double> both;
+    plane.DistanceAndNormalDeviation(points[7] - 0.5 * normal, normal, &both);
+    EXPECT_NEAR(both.first, -0.5 * up, 1e-8) << "the only distance with a sign";
+    EXPECT_NEAR(both.second, up, 1e-12);
+    EXPECT_EQ(plane.FitPoints(points.data(), nullptr, 2), nullptr);
+}
+
 TEST(Primitives, LengthsOfACylinder)
 {
     const auto truth = MakeCylinder({1, 2, 3}, {0, 0, 1}, 1.0, 2.0);
@@ -118,12 +140,13 @@ TEST(Primitives, CylinderThroughFewPoints)
     truth.endAngle = 0.5;
     const auto [points, normals] = ShapeSampler(1).sample(truth, 12);
     struct Case {
-        Norvane::Ko::CynFitInitType estimate;
+        CynFitInitType estimate;
         double radiusTolerance, distance;
     };
     for (const Case& c :
-         {Case{Norvane::Ko::NormalCovariance, 1e-9, 1e-6}, {Norvane::Ko::GaussMap, 0.2, 0.01}}) {
-        SCOPED_TRACE(c.estimate);
+         {Case{CynFitInitType::NormalCovariance, 1e-9, 1e-6}, {CynFitInitType::GaussMap, 0.2, 0.01}})
+    {
+        SCOPED_TRACE(static_cast<int>(c.estimate));
         CylinderPrimitive cylinder;
         cylinder.SetInitType(c.estimate);
         const std::unique_ptr<PrimitiveShape> shape(
