@@ -188,4 +188,40 @@ struct Torus {
 NORVANE_API ErrorCode ExtractTorus(PCDataHandle& data, const TorusOption& option, Torus& result,
                                    IProgressCallback* callback);
 
+/// For operations that grow a surface from a point of the scan. Each says which fields it reads.
+struct QuadricOption {
+    /// Largest distance of a point from the surface, as a multiple of the mean point spacing.
+    float distanceFactor = 1.0F;
+    /// Smallest cosine between the normal of a point and that of the surface.
+    float normalThreshold = 0.9F;
+    /// Fewest points of a surface.
+    int minSupport = 200;
+    /// Find how much of the surface the points cover.
+    bool computeExtent = false;
+    /// Not read.
+    double scale = 10.0;
+};
+
+/// How a surface bends.
+enum class PrimitiveSurfaceType : int {
+    Unknown = 0,
+    Flat = 1,
+    /// To the same side in all directions, like a sphere.
+    Dome = 2,
+    /// In one direction only, like a cylinder.
+    Cylindrical = 3,
+    /// To one side in one direction and to the other side across it.
+    Saddle = 4,
+};
+
+/// Tells how the surface bends around the point of the scan nearest to `point`: as most points within 10
+/// times `radius` do. Radii of more than 6 units count as flat. Unknown when no other point is that near, and
+/// for data on disk. Failed, with `type` unchanged, for fewer than two points.
+///
+/// Needs the curvatures that `CalcCurvatures` finds; when they are missing, the first call finds those of all
+/// points. The option, `user` and the callback have no effect.
+NORVANE_API ErrorCode QuadricShapeExtract(PCDataHandle& data, const Point3d& point, double radius,
+                                          QuadricOption option, PrimitiveSurfaceType& type, void* user,
+                                          IProgressCallback* callback);
+
 }  // namespace Norvane::Ko

@@ -1,0 +1,69 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+
+#include "norvane/api/Shapes.h"
+#include "tests/support/TestData.h"
+
+namespace Norvane::Ko {
+namespace {
+
+/// 45 x 45 points of z = height(x, y) around the origin.
+std::vector<Point3d> Surface(const std::function<double(double, double)>& height)
+{
+    std::vector<Point3d> points;
+    for (int i = -22; i <= 22; ++i) {
+        for (int k = -22; k <= 22; ++k) {
+            const double x = 0.02 * i, y = 0.02 * k;
+            points.push_back({x, y, height(x, y)});
+        }
+    }
+    return points;
+}
+
+TEST(QuadricShapeExtract, TellsHowTheSurfaceBends)
+{
+    struct Case {
+        const char* what;
+        std::function<double(double, double)> height;
+        PrimitiveSurfaceType type;
+    };
+    const Case cases[] = {
+        {"plane", [](double x, double y) { return 0.3 * x - 0.2 * y; }, PrimitiveSurfaceType::Flat},
+        {"sphere", [](double x, double y) { return std::sqrt(4 - x * x - y * y); },
+         PrimitiveSurfaceType::Dome},
+        {"bowl", [](double x, double y) { return -std::sqrt(4 - x * x - y * y); },
+         PrimitiveSurfaceType::Dome},
+        {"cylinder", [](double x, double) { return std::sqrt(4 - x * x); },
+         PrimitiveSurfaceType::Cylindrical},
+        {"wide cylinder", [](double x, double) { return std::sqrt(49 - x * x); }, PrimitiveSurfaceType::Flat},
+        {"saddle", [](double x, double y) { return x * x / 4 - y * y / 4; }, PrimitiveSurfaceType::Saddle},
+    };
+    for (const auto& [what, height, expected] : cases) {
+        SCOPED_TRACE(what);
+        TestData data(Surface(height));
+        const Point3d middle = {0, 0, height(0, 0)};
+        PrimitiveSurfaceType type{};
+        ASSERT_EQ(QuadricShapeExtract(data.handle, middle, 0.02, {}, type, nullptr, nullptr),
+                  ErrorCode::Success);
+        EXPECT_EQ(type, expected);
+        ASSERT_EQ(QuadricShapeExtract(data.handle, middle, 0.001, {}, type, nullptr, nullptr),
+                  ErrorCode::Success);
+        EXPECT_EQ(type, PrimitiveSurfaceType::Unknown) << "no other point is that near";
+    }
+}
+
+TEST(QuadricShapeExtract, DataWithoutSurface)
+{
+    PCDataHandle empty;
+    TestData onePoint({{1, 2, 3}}), none({});
+    for (PCDataHandle* data : {&empty, &onePoint.handle, &none.handle}) {
+        PrimitiveSurfaceType type = PrimitiveSurfaceType::Saddle;
+        EXPECT_EQ(QuadricShapeExtract(*data, {1, 2, 3}, 1.0, {}, type, nullptr, nullptr), ErrorCode::Failed);
+        EXPECT_EQ(type, PrimitiveSurfaceType::Saddle);
+    }
+}
+
+}  // namespace
+}  // namespace Norvane::Ko
