@@ -64,7 +64,7 @@ void PipeCorrectHandler::addPiece(const PipeAxis& axis, double diameter)
     diameters_.push_back(diameter);
     next_.insert(next_.end(), 2, noEnd);
     reaches_.insert(reaches_.end(), 2, axis.halfLength);
-    tangents_.insert(tangents_.end(), 2, 0.0);
+    hasElbow_.insert(hasElbow_.end(), 2, false);
 }
 
 std::vector<PipeEnd> PipeCorrectHandler::ends() const
@@ -97,46 +97,58 @@ bool PipeCorrectHandler::SetSequentPredecessor()
     return true;
 }
 
-void PipeCorrectHandler::correctJoints(const ElbowTangent& elbowTangent)
+void PipeCorrectHandler::correctJoints(const BendRadius& bendRadius)
 {
-    const std::vector<PipeJoint> joints = FindJoints(ends(), next_);
+    std::vector<PipeJoint> joints = FindJoints(ends(), next_);
+    std::erase_if(joints, [&](const PipeJoint& joint) {
+        return joint.kind == JointKind::HalfTurn && bendRadius(joint.first, -1.0) == 0.0;
+    });
     AlignPieces(axes_, joints);
-    endAtCorners(joints, elbowTangent);
-    makeRoomForElbows();
-    for (std::size_t end = 0; end < next_.size(); ++end)
-        reaches_[end] -= tangents_[end];
+    std::vector<double> tangents = endAtCorners(joints, bendRadius);
+    makeRoomForElbows(tangents);
+    for (std::size_t end = 0; end < next_.size(); ++end) {
+        reaches_[end] -= tangents[end];
+        hasElbow_[end] = tangents[end] > 0.0;
+    }
+    for (const PipeJoint& joint : joints) {
+        if (joint.kind == JointKind::HalfTurn) hasElbow_[joint.first] = hasElbow_[joint.second] = true;
+    }
 }
 
-void PipeCorrectHandler::endAtCorners(const std::vector<PipeJoint>& joints, const ElbowTangent& elbowTangent)
+std::vector<double> PipeCorrectHandler::endAtCorners(const std::vector<PipeJoint>& joints,
+                                                     const BendRadius& bendRadius)
 {
-    std::ranges::fill(tangents_, 0.0);
+    std::vector<double> tangents(next_.size());
     const std::vector<PipeEnd> ends = this->ends();
-    for (const auto& [first, second, isTee] : joints) {
+    for (const auto& [first, second, kind] : joints) {
         const PipeEnd &a = ends[first], &b = ends[second];
         if (AreInLine(a.outward, b.outward)) {
+            // Half of the gap each; at a half turn one piece gets shorter by what the other gains.
             const double half = 0.5 * a.outward.dotProduct(b.position - a.position);
             reaches_[first] += half;
-            reaches_[second] += half;
+            reaches_[second] += kind == JointKind::HalfTurn ? -half : half;
             continue;
         }
         const Crossing corner = CrossingOf(a, b);
         reaches_[first] += corner.aheadOfA;
-        if (isTee) continue;
+        if (kind == JointKind::Tee) continue;
         reaches_[second] += corner.aheadOfB;
-        tangents_[first] = tangents_[second] = elbowTangent(first, -a.outward.dotProduct(b.outward));
+        const double turn = -a.outward.dotProduct(b.outward);
+        tangents[first] = tangents[second] = bendRadius(first, turn) * TangentOfHalf(turn);
     }
+    return tangents;
 }
 
 /// Elbows that overlap on a short piece shrink until they touch.
-void PipeCorrectHandler::makeRoomForElbows()
+void PipeCorrectHandler::makeRoomForElbows(std::vector<double>& tangents) const
 {
     for (std::size_t start = 0; start < next_.size(); start += 2) {
         const double room = std::max(reaches_[start] + reaches_[start + 1], 0.0);
-        const double taken = tangents_[start] + tangents_[start + 1];
+        const double taken = tangents[start] + tangents[start + 1];
         if (taken <= room) continue;
         for (const std::size_t end : {start, start + 1}) {
-            tangents_[end] *= room / taken;
-            if (next_[end] != noEnd) tangents_[next_[end]] = tangents_[end];
+            tangents[end] *= room / taken;
+            if (next_[end] != noEnd) tangents[next_[end]] = tangents[end];
         }
     }
 }
@@ -166,7 +178,7 @@ void PipeCorrectHandler::writeRun(std::size_t end, const std::vector<PipeEnd>& e
         AppendPipeElement(pipe_.elements, entry.position, exit.position, exit.radius);
         const std::size_t next = next_[FarEnd(end)];
         if (next == noEnd) return;
-        if (tangents_[FarEnd(end)] > 0.0) {
+        if (hasElbow_[FarEnd(end)]) {
             pipe_.elements.push_back(BuildJointElbow(exit.position, exit.outward, ends[next].position,
                                                      -ends[next].outward, exit.radius));
         }
@@ -189,8 +201,9 @@ bool StandardPipeCorrectHandler::Correct()
 {
     if (!CorrectPipeDiameters(diameters_, true)) return false;
     if (std::ranges::count(next_, noEnd) == std::ssize(next_)) JoinNearestEnds(ends(), next_);
-    correctJoints(
-        [&](std::size_t end, double turn) { return StandardElbowTangent(diameters_[PieceOf(end)], turn); });
+    correctJoints([&](std::size_t end, double turn) {
+        return StandardElbowTangent(diameters_[PieceOf(end)], turn) / TangentOfHalf(turn);
+    });
     return true;
 }
 
@@ -233,6 +246,6 @@ bool NonStandardPipeCorrectHandler::Correct()
         bendRadii[first] = bendRadii[second] = radius;
     }
     JoinNearestEnds(ends(), next_);
-    correctJoints([&](std::size_t end, double turn) { return bendRadii[end] * TangentOfHalf(turn); });
+    correctJoints([&](std::size_t end, double) { return bendRadii[end]; });
     return true;
 }

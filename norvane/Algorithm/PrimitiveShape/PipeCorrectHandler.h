@@ -35,26 +35,28 @@ protected:
     void addPiece(const Norvane::Ko::detail::PipeAxis& axis, double diameter);
     std::vector<Norvane::Ko::detail::PipeEnd> ends() const;
 
-    /// How far from the corner an elbow ends that goes on from an end and turns by an angle of cosine `turn`;
-    /// 0 for no elbow.
-    using ElbowTangent = std::function<double(std::size_t end, double turn)>;
+    /// The bend radius of the elbow that goes on from an end and turns by an angle of cosine `turn`; 0 for no
+    /// elbow.
+    using BendRadius = std::function<double(std::size_t end, double turn)>;
     /// Aligns joined pieces and ends them where they meet or where their elbow starts.
-    void correctJoints(const ElbowTangent& elbowTangent);
+    void correctJoints(const BendRadius& bendRadius);
 
     std::vector<double> diameters_;
     /// For each end the one with which the pipe goes on.
     std::vector<std::size_t> next_;
 
 private:
-    void endAtCorners(const std::vector<Norvane::Ko::detail::PipeJoint>& joints,
-                      const ElbowTangent& elbowTangent);
-    void makeRoomForElbows();
+    /// Answers how far from the corner the elbow of each end starts.
+    std::vector<double> endAtCorners(const std::vector<Norvane::Ko::detail::PipeJoint>& joints,
+                                     const BendRadius& bendRadius);
+    void makeRoomForElbows(std::vector<double>& tangents) const;
     void writeRun(std::size_t end, const std::vector<Norvane::Ko::detail::PipeEnd>& ends,
                   std::vector<bool>& isWritten);
 
     std::vector<Norvane::Ko::detail::PipeAxis> axes_;
-    /// How far each end lies from the middle of its piece, and from the corner if an elbow starts there.
-    std::vector<double> reaches_, tangents_;
+    /// How far each end lies from the middle of its piece, and whether an elbow starts there.
+    std::vector<double> reaches_;
+    std::vector<bool> hasElbow_;
     std::vector<Primitive*>* shapes_ = nullptr;
     Norvane::Ko::Pipe pipe_;
 };

@@ -76,17 +76,16 @@ void CorrectCoplanarGroup(std::span<PipeAxis> axes, const std::vector<std::size_
 PipeElement BuildJointElbow(const RyGePoint3d& start, const RyGeVector3d& a, const RyGePoint3d& end,
                             const RyGeVector3d& b, double tubeRadius)
 {
-    const RyGeVector3d normal = a.crossProduct(b);
-    const double turn = std::atan2(normal.length(), a.dotProduct(b));
+    const RyGeVector3d chord = end - start, normal = a.crossProduct(chord).normalized();
     PipeElement elbow;
     elbow.kind = PipeElement::elbow;
     elbow.radius = tubeRadius;
-    elbow.bendRadius = start.distanceTo(end) / (b - a).length();
-    elbow.vector = ToVector3d(normal.normalized());
+    elbow.bendRadius = chord.length() / (b - a).length();
+    elbow.point = ToPoint3d(start + elbow.bendRadius * normal.crossProduct(a));
+    elbow.vector = ToVector3d(normal);
     elbow.refDirection = ToVector3d(a);
-    elbow.point = ToPoint3d(start + elbow.bendRadius * normal.normalized().crossProduct(a));
     elbow.startAngle = 1.5 * std::numbers::pi;
-    elbow.endAngle = elbow.startAngle + turn;
+    elbow.endAngle = elbow.startAngle + std::atan2(a.crossProduct(b).length(), a.dotProduct(b));
     return elbow;
 }
 

@@ -95,7 +95,7 @@ std::vector<std::vector<std::size_t>> GroupCoplanarPieces(std::span<const PipeAx
 
 /// Aligns everything that hangs together with `start`, each piece with the one before it.
 void AlignWith(std::size_t start, std::vector<PipeAxis>& axes, const Links& links,
-               std::vector<bool>& isAligned)
+               std::span<const PipeJoint> joints, std::vector<bool>& isAligned)
 {
     std::vector<std::size_t> aligned = {start};
     isAligned[start] = true;
@@ -107,7 +107,7 @@ void AlignWith(std::size_t start, std::vector<PipeAxis>& axes, const Links& link
             aligned.push_back(link.piece);
             PipeAxis& axis = axes[link.piece];
             axis.direction = CorrectJointAngle(before.direction, axis.direction).normalized();
-            CorrectCoplanarPair(before, axis);
+            if (joints[link.joint].kind != JointKind::HalfTurn) CorrectCoplanarPair(before, axis);
         }
     }
 }
@@ -158,12 +158,17 @@ std::vector<PipeJoint> FindJoints(std::span<const PipeEnd> ends, const std::vect
     std::vector<PipeJoint> joints;
     for (std::size_t end = 0; end < ends.size(); ++end) {
         if (next[end] != noEnd) {
-            if (end < next[end] && CanMeet(ends[end], ends[next[end]])) joints.push_back({end, next[end]});
+            if (next[end] < end) continue;
+            const PipeEnd &a = ends[end], &b = ends[next[end]];
+            if (CanMeet(a, b))
+                joints.push_back({end, next[end], JointKind::Ends});
+            else if (AreInLine(a.outward, b.outward) && a.outward.dotProduct(b.outward) > 0.0)
+                joints.push_back({end, next[end], JointKind::HalfTurn});
             continue;
         }
         for (std::size_t main = 0; main < ends.size(); main += 2) {
             if (PieceOf(main) == PieceOf(end) || !IsTee(ends[end], ends[main], ends[main + 1])) continue;
-            joints.push_back({end, main, true});
+            joints.push_back({end, main, JointKind::Tee});
             break;
         }
     }
@@ -183,7 +188,7 @@ void AlignPieces(std::vector<PipeAxis>& axes, std::span<const PipeJoint> joints)
     std::ranges::stable_sort(byLength, std::greater{}, [&](std::size_t k) { return axes[k].halfLength; });
     std::vector<bool> isAligned(axes.size());
     for (const std::size_t longest : byLength) {
-        if (!isAligned[longest]) AlignWith(longest, axes, links, isAligned);
+        if (!isAligned[longest]) AlignWith(longest, axes, links, joints, isAligned);
     }
 }
 

@@ -38,13 +38,20 @@ Crossing CrossingOf(const PipeEnd& a, const PipeEnd& b);
 /// joined.
 void JoinNearestEnds(std::span<const PipeEnd> ends, std::vector<std::size_t>& next);
 
-/// Where two pieces meet: at both their ends or, at a tee, `first` on the side of the piece of `second`.
+enum class JointKind {
+    /// Both ends meet in a corner or in line.
+    Ends,
+    /// The first end lies on the side of the second piece.
+    Tee,
+    /// The pieces run side by side, and an elbow turns back from one to the other.
+    HalfTurn,
+};
 struct PipeJoint {
     std::size_t first, second;
-    bool isTee = false;
+    JointKind kind;
 };
 
-/// The joints between ends that follow each other, as far as these can meet, and all tees.
+/// The joints between ends that follow each other, as far as the pieces there can be joined, and all tees.
 std::vector<PipeJoint> FindJoints(std::span<const PipeEnd> ends, const std::vector<std::size_t>& next);
 
 /// Moves and turns pieces until all runs that are about flat are flat, all joints turn by 0, 45 or 90 degrees

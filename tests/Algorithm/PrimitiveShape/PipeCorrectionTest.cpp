@@ -254,6 +254,22 @@ TEST(CorrectPipe, MeasuredElbowsWithoutStandardSizes)
     EXPECT_EQ(Corrected(measured, false).elements.size(), 4U) << "the corner without elbow stays one";
 }
 
+TEST(CorrectPipe, MeasuredHalfTurn)
+{
+    const RyGeVector3d x = {1, 0, 0}, y = {0, 1, 0};
+    const Pipe route =
+        PipeRoute({5, 5, 0}, x, 0.05).straight(1).bend(y, 0.2).bend(-x, 0.2).straight(1.5).pipe();
+    Pipe measured = {{route.elements[0], route.elements[1], route.elements[3]}};
+    measured.elements[1].endAngle = pi;
+    measured.elements[2].point.y += 0.001;
+    measured.elements[2].point.x += 0.002;
+    const Pipe pipe = Corrected(measured, false);
+    ASSERT_EQ(pipe.elements.size(), 3U);
+    EXPECT_LE(WidestGap(pipe, 0, 3), 1e-9);
+    EXPECT_LE(Deviation(pipe, 0, measured), 0.003);
+    EXPECT_EQ(Corrected(measured, true).elements.size(), 2U) << "no standard elbow turns back";
+}
+
 TEST(CorrectPipe, NothingToCorrect)
 {
     Pipe output = {{Piece({0, 0, 0}, {1, 0, 0}, 1)}};
