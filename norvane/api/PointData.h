@@ -85,9 +85,9 @@ public:
     /// Point data with everything the host already knows about it. Only `points` is required.
     ///
     /// `normals` count only when there is one per point. An `index` must answer positions in `points`; a
-    /// `KNNProducer` is deleted with the data, any other index stays the host's and must outlive it.
-    /// `values`, `intensities`, `classes` and `words` fill the records of the points and hold one entry per
-    /// point.
+    /// `KNNProducer` is deleted with the data, or at once when preparing it fails, any other index stays the
+    /// host's and must outlive it. `values`, `intensities`, `classes` and `words` fill the records of the
+    /// points and hold one entry per point.
     ///
     /// `prepare` finds neighbours and normals at once instead of at the first operation that needs them.
     virtual ErrorCode initializePCData(PCDataHandle& handle, const std::vector<Point3d>* points,

@@ -1,6 +1,7 @@
 #include "norvane/core/neighbours/KNNProducer.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "norvane/core/neighbours/PointTree.h"
 

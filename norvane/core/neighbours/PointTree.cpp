@@ -17,9 +17,9 @@ double SquaredDistance(const RyGePoint3d& a, const RyGePoint3d& b)
     return (a - b).lengthSquared();
 }
 
-/// How far `x` lies outside of an interval. Never more than its distance from a value inside, rounding
-/// included, so that no point is lost with the box around it.
-double DistanceOutside(double x, double low, double high)
+/// How far `x` lies outside of an interval. Never farther than from any value inside, rounding included: no
+/// point is passed over with the box around it.
+double OffsetFrom(double low, double high, double x)
 {
     return x - std::min(std::max(x, low), high);
 }
@@ -27,23 +27,40 @@ double DistanceOutside(double x, double low, double high)
 /// Stands for a neighbour that is yet to be found.
 constexpr Neighbour notFound{infinity, PointTree::none};
 
-/// Keeps the k nearest points in a sorted list, the fastest way for small k.
-class FewNearestCollector {
+/// What the two ways to keep the nearest points have in common.
+class NearestCollector {
 public:
-    FewNearestCollector(std::vector<Neighbour>& found, std::size_t k, std::size_t except)
-        : found_(found), except_(except)
-    {
-        found_.assign(k, notFound);
-    }
-
     bool wants(double squaredDistance, std::size_t lowestIndex) const
     {
         return Neighbour{squaredDistance, lowestIndex} < worst_;
     }
 
+protected:
+    NearestCollector(std::vector<Neighbour>& found, std::size_t except) : found_(found), except_(except) {}
+
+    bool isBetter(const Neighbour& candidate) const
+    {
+        return candidate < worst_ && candidate.index != except_;
+    }
+
+    std::vector<Neighbour>& found_;
+    std::size_t except_;
+    /// The farthest of the nearest points so far, once there are enough.
+    Neighbour worst_ = notFound;
+};
+
+/// Keeps the k nearest points in a sorted list, the fastest way for small k.
+class FewNearestCollector : public NearestCollector {
+public:
+    FewNearestCollector(std::vector<Neighbour>& found, std::size_t k, std::size_t except)
+        : NearestCollector(found, except)
+    {
+        found_.assign(k, notFound);
+    }
+
     void add(const Neighbour& candidate)
     {
-        if (!(candidate < worst_) || candidate.index == except_) return;
+        if (!isBetter(candidate)) return;
         auto place = found_.end() - 1;
         for (; place != found_.begin() && candidate < place[-1]; --place)
             *place = place[-1];
@@ -56,30 +73,20 @@ public:
         while (!found_.empty() && found_.back() == notFound)
             found_.pop_back();
     }
-
-private:
-    std::vector<Neighbour>& found_;
-    std::size_t except_;
-    Neighbour worst_ = notFound;
 };
 
 /// Collects up to twice as many points as wanted before it drops the farther half.
-class ManyNearestCollector {
+class ManyNearestCollector : public NearestCollector {
 public:
     ManyNearestCollector(std::vector<Neighbour>& found, std::size_t k, std::size_t except)
-        : found_(found), k_(k), except_(except)
+        : NearestCollector(found, except), k_(k)
     {
         found_.clear();
     }
 
-    bool wants(double squaredDistance, std::size_t lowestIndex) const
-    {
-        return Neighbour{squaredDistance, lowestIndex} < worst_;
-    }
-
     void add(const Neighbour& candidate)
     {
-        if (!(candidate < worst_) || candidate.index == except_) return;
+        if (!isBetter(candidate)) return;
         found_.push_back(candidate);
         if (found_.size() == 2 * k_) dropFarther();
     }
@@ -99,10 +106,7 @@ private:
         worst_ = found_.back();
     }
 
-    std::vector<Neighbour>& found_;
     std::size_t k_;
-    std::size_t except_;
-    Neighbour worst_ = notFound;
 };
 
 class RadiusCollector {
@@ -130,8 +134,8 @@ private:
 
 double PointTree::Bounds::squaredDistanceTo(const RyGePoint3d& q) const
 {
-    return RyGeVector3d{DistanceOutside(q.x, low.x, high.x), DistanceOutside(q.y, low.y, high.y),
-                        DistanceOutside(q.z, low.z, high.z)}
+    return RyGeVector3d{OffsetFrom(low.x, high.x, q.x), OffsetFrom(low.y, high.y, q.y),
+                        OffsetFrom(low.z, high.z, q.z)}
         .lengthSquared();
 }
 
@@ -228,7 +232,7 @@ void PointTree::search(std::size_t node, const RyGePoint3d& q, Collector& collec
 void PointTree::findNearest(const RyGePoint3d& q, std::size_t k, std::vector<Neighbour>& found,
                             std::size_t except) const
 {
-    constexpr std::size_t few = 48;
+    constexpr std::size_t few = 48;  // measured
     k = std::min(k, entries_.size() - (except < entries_.size() ? 1 : 0));
     const auto collect = [&](auto collector) {
         if (k > 0) search(1, q, collector);
