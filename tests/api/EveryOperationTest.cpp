@@ -1,0 +1,179 @@
+// What holds for every operation that a host can call, whatever it does.
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <limits>
+#include <stdexcept>
+
+#include "norvane/Ko.h"
+#include "tests/support/Scenes.h"
+#include "tests/support/TestData.h"
+
+namespace Norvane::Ko {
+namespace {
+
+struct Operation {
+    const char* name;
+    std::function<ErrorCode(PCDataHandle&, IProgressCallback*)> run;
+    /// Some are over too soon to ask.
+    bool asksToGoOn = true;
+};
+
+/// Runs an operation that takes an option and fills a result.
+template <class Option, class Result>
+auto With(ErrorCode (*operation)(PCDataHandle&, Option, Result&, IProgressCallback*),
+          const std::remove_cvref_t<Option>& option)
+{
+    return [=](PCDataHandle& handle, IProgressCallback* callback) {
+        std::remove_cvref_t<Option> ownOption = option;
+        Result result;
+        return operation(handle, ownOption, result, callback);
+    };
+}
+
+const std::vector<Operation>& Operations()
+{
+    static const std::vector<Operation> operations = {
+        {"InitializePointIndex", InitializePointIndex},
+        {"CalcNormals", With(CalcNormals, defaultNormalEstimationOption())},
+        {"RemovePCSparseOutliers", With(RemovePCSparseOutliers, {10, 3.0})},
+        {"SmoothPointCloud", With(SmoothPointCloud, {})},
+        {"ExtractCylinder", With(ExtractCylinder, defaultCylinderOption())},
+        {"ExtractCylinder_Multiple", With(ExtractCylinder_Multiple, defaultCylinderExtractOption())},
+        {"ExtractCone", With(ExtractCone, defaultConeOption())},
+        {"ExtractSphere", With(ExtractSphere, defaultSphereOption())},
+        {"ExtractTorus", With(ExtractTorus, defaultTorusOption())},
+        {"ExtractPlane", With(ExtractPlane, defaultPlaneOption())},
+        {"DetectCylinders", With(DetectCylinders, defaultAutoCylinderOption())},
+        {"SlicePoints", With(SlicePoints, {{0, 0, 1}, {0, 0, 1}, SliceType::Intersection})},
+        {"MultiSlicePoints",
+         With(MultiSlicePoints, {50, 0.02, {0, 0, 0.5}, {0, 0, 1}, SliceType::Projection})},
+        {"GetPointsFromSlicePlane", With(GetPointsFromSlicePlane, defaultPointsFromSlicePlaneOption()),
+         false},
+        {"ProfileReconstruct",
+         [](PCDataHandle& handle, IProgressCallback* callback) {
+             ProfileReconstructResult result;
+             return ProfileReconstruct(handle, defaultProfileReconOption(), result, callback);
+         },
+         false},
+    };
+    return operations;
+}
+
+/// Answers true from a given question on, or throws from a given call on.
+class Interruption final : public IProgressCallback {
+public:
+    static constexpr int never = std::numeric_limits<int>::max();
+
+    Interruption(int cancelAtQuestion, int throwAtCall)
+        : questionsLeft_(cancelAtQuestion), callsLeft_(throwAtCall)
+    {
+    }
+
+    void setProgress(double) override
+    {
+        call();
+        EXPECT_GT(questionsLeft_, 0) << "progress after the host cancelled";
+    }
+    void setMessage(std::string) override { call(); }
+    bool isCancelled() override
+    {
+        call();
+        return questionsLeft_ <= 0 || --questionsLeft_ <= 0;
+    }
+    void notify() override { call(); }
+    void setRemainingTime(double) override { call(); }
+
+private:
+    void call()
+    {
+        if (--callsLeft_ <= 0) throw std::runtime_error("host");
+    }
+
+    int questionsLeft_, callsLeft_;
+};
+
+std::vector<Point3d> ColumnInARoom()
+{
+    Scene scene(0.1, 0.001);
+    scene.addBox({-2, -2, 0}, {2, 2, 2.5});
+    scene.addCylinder({0, 0, 0}, {0, 0, 2.5}, 0.4);
+    scene.shuffle();
+    return scene.hostPoints();
+}
+
+TEST(EveryOperation, StopsWhenTheHostCancels)
+{
+    const std::vector<Point3d> points = ColumnInARoom();
+    for (const Operation& operation : Operations()) {
+        for (const int question : {1, 2, 5, 50}) {
+            SCOPED_TRACE(testing::Message() << operation.name << ", cancelled at question " << question);
+            TestData data(points);
+            Interruption interruption(question, Interruption::never);
+            const ErrorCode code = operation.run(data.handle, &interruption);
+            EXPECT_TRUE(code != ErrorCode::Success || question > 1 || !operation.asksToGoOn);
+            EXPECT_EQ(InitializePointIndex(data.handle, nullptr), ErrorCode::Success);
+        }
+    }
+}
+
+TEST(EveryOperation, LetsExceptionsOfTheHostThrough)
+{
+    const std::vector<Point3d> points = ColumnInARoom();
+    for (const Operation& operation : Operations()) {
+        for (const int call : {1, 2, 7}) {
+            SCOPED_TRACE(testing::Message() << operation.name << ", thrown from call " << call);
+            TestData data(points);
+            Interruption interruption(Interruption::never, call);
+            // The last report comes while the operation ends, and nothing can be thrown then.
+            if (call > 1 && !operation.asksToGoOn) continue;
+            EXPECT_THROW(operation.run(data.handle, &interruption), std::runtime_error);
+            EXPECT_EQ(InitializePointIndex(data.handle, nullptr), ErrorCode::Success);
+        }
+    }
+}
+
+TEST(EveryOperation, EndsOnPointsWithoutShape)
+{
+    constexpr double far = 5e6;
+    const auto grid = [](const Point3d& corner, int columns, int rows) {
+        std::vector<Point3d> points;
+        for (int i = 0; i < columns * rows; ++i)
+            points.push_back({corner.x + 0.1 * (i % columns), corner.y + 0.1 * (i / columns), corner.z});
+        return points;
+    };
+    std::vector<Point3d> withOutlier = ColumnInARoom();
+    withOutlier.insert(withOutlier.begin(), {1e9, 1e9, 1e9});
+    std::vector<Point3d> notANumber = grid({0, 0, 0}, 30, 30);
+    notANumber[400].y = std::numeric_limits<double>::quiet_NaN();
+    std::vector<Point3d> infinite = grid({0, 0, 0}, 30, 30);
+    infinite[400].y = std::numeric_limits<double>::infinity();
+    struct Case {
+        const char* what;
+        std::vector<Point3d> points;
+    };
+    const Case cases[] = {
+        {"none", {}},
+        {"one", {{1, 2, 3}}},
+        {"two", {{1, 2, 3}, {1, 2, 4}}},
+        {"coinciding", std::vector<Point3d>(100, {1, 2, 3})},
+        {"along an axis", grid({0, 0, 0}, 2000, 1)},
+        {"a flat grid", grid({0, 0, 0}, 50, 50)},
+        {"a flat grid far away", grid({far, far, far}, 50, 50)},
+        {"a point far out", withOutlier},
+        {"not a number", notANumber},
+        {"infinite", infinite},
+    };
+    for (const Case& c : cases) {
+        TestData data(c.points);
+        for (const Operation& operation : Operations()) {
+            SCOPED_TRACE(testing::Message() << operation.name << ": " << c.what);
+            const ErrorCode code = operation.run(data.handle, nullptr);
+            EXPECT_TRUE(code != ErrorCode::Success || c.points.size() > 1);
+        }
+    }
+}
+
+}  // namespace
+}  // namespace Norvane::Ko
