@@ -8,6 +8,7 @@
 #include "norvane/Algorithm/plane/GridBoundaryPoints.h"
 #include "norvane/Algorithm/profile/ProfileReconHandler.h"
 #include "norvane/core/neighbours/KNNProducer.h"
+#include "norvane/core/numeric/MeanWithoutStrays.h"
 #include "norvane/core/numeric/RandomDraws.h"
 #include "norvane/core/progress/Progress.h"
 
@@ -23,17 +24,15 @@ double MeanSpacing(const std::vector<RyGePoint3d>& points, KNNProducer& index)
     constexpr std::size_t mostSamples = 1000;
     std::mt19937& random = SharedRandomEngine();
     random.seed(1);
-    double sum = 0.0;
-    std::size_t count = 0;
+    std::vector<double> spacings(std::min(mostSamples, points.size()), 0.0);
     std::vector<std::size_t> neighbours;
-    for (std::size_t sample = std::min(mostSamples, points.size()); sample > 0; --sample) {
+    for (double& spacing : spacings) {
         const std::size_t i = random() % points.size();
         if (!index.ProduceKNN(i, neighbours, false)) return 0.0;
         for (const std::size_t neighbour : neighbours)
-            sum += points[i].distanceTo(points[neighbour]);
-        count += neighbours.size();
+            spacing += points[i].distanceTo(points[neighbour]) / static_cast<double>(neighbours.size());
     }
-    return sum / static_cast<double>(count);
+    return MeanWithoutStrays(spacings);
 }
 
 /// The points on the rim in the coordinates of `frame`.

@@ -10,6 +10,7 @@
 #include "norvane/core/fitting/PlaneFit.h"
 #include "norvane/core/neighbours/HostIndex.h"
 #include "norvane/core/neighbours/KNNProducer.h"
+#include "norvane/core/numeric/MeanWithoutStrays.h"
 #include "norvane/core/numeric/RandomDraws.h"
 #include "norvane/core/orientation/NormalAdjuster.h"
 #include "norvane/core/progress/Progress.h"
@@ -191,9 +192,9 @@ double PCDataDefault::getDensity(std::size_t samples, std::size_t k)
     samples = std::max(samples, fewestSamples);
     std::mt19937& random = detail::SharedRandomEngine();
     random.seed(1);
-    double sum = 0.0;
+    std::vector<double> distances(samples, 0.0);
     std::vector<std::size_t> neighbours;
-    for (std::size_t sample = 0; sample < samples; ++sample) {
+    for (double& sum : distances) {
         const RyGePoint3d p = ToRyGePoint3d(points_[random() % size()]);
         neighbours.clear();
         std::size_t count = k;
@@ -201,7 +202,7 @@ double PCDataDefault::getDensity(std::size_t samples, std::size_t k)
         for (const std::size_t i : neighbours)
             sum += p.distanceTo(ToRyGePoint3d(points_[i]));
     }
-    return sum / (static_cast<double>(samples) * static_cast<double>(k));
+    return detail::MeanWithoutStrays(distances) / static_cast<double>(k);
 }
 
 /// False, without bounds, when a coordinate is not finite.

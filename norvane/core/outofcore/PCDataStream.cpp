@@ -7,6 +7,7 @@
 
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/fitting/PlaneFit.h"
+#include "norvane/core/numeric/MeanWithoutStrays.h"
 #include "norvane/core/numeric/RandomDraws.h"
 #include "norvane/core/outofcore/KdTreeBuilder.h"
 #include "norvane/core/progress/Progress.h"
@@ -151,13 +152,13 @@ double PCDataStream::getDensity(std::size_t samples, std::size_t k)
     samples = std::max(samples, fewestSamples);
     std::mt19937& random = detail::SharedRandomEngine();
     random.seed(1);
-    double sum = 0.0;
-    for (std::size_t sample = 0; sample < samples; ++sample) {
+    std::vector<double> distances(samples, 0.0);
+    for (double& sum : distances) {
         const Point3d p = pointAt(random() % size());
         found_.clear();
         tree_.search(p, k, found_);
         for (const KdPoint& neighbour : found_)
             sum += ToRyGePoint3d(p).distanceTo(ToRyGePoint3d(neighbour));
     }
-    return sum / (static_cast<double>(samples) * static_cast<double>(k));
+    return detail::MeanWithoutStrays(distances) / static_cast<double>(k);
 }

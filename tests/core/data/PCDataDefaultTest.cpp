@@ -57,6 +57,19 @@ TEST(PCDataDefault, EstimatesThePointSpacing)
     }
 }
 
+TEST(PCDataDefault, PointsFarOutsideDontSpoilTheSpacing)
+{
+    std::vector<Point3d> points = Grid(50, 50, 1);
+    const double spacing = PCDataDefault(points).getDensity(10000, 10);
+    points.push_back({1e9, 0, 0});
+    points.push_back({1e9, 1, 0});
+    EXPECT_NEAR(PCDataDefault(points).getDensity(10000, 10), spacing, 0.02 * spacing);
+    // A sparse part of the cloud isn't stray.
+    for (int i = 0; i < 1000; ++i)
+        points.push_back({1e8 * i, 1e8, 0});
+    EXPECT_GT(PCDataDefault(points).getDensity(10000, 10), 1e7);
+}
+
 TEST(PCDataDefault, NormalsFollowTheSurfaces)
 {
     const Scene scene = ScanOfHall(20000);
