@@ -21,21 +21,30 @@ double RyGeImpCurve3d::length(double fromParam, double toParam, double tol) cons
     return IntegrateFunction(speed, fromParam, toParam, tol).value;
 }
 
+namespace {
+
+/// The last parameter on the way from `datumParam`: the end of the curve, or a full turn on a periodic one.
+double EndOfWalk(const RyGeImpCurve3d& curve, double datumParam, bool upwards)
+{
+    constexpr double farAway = 1e11;
+    double period;
+    if (curve.isPeriodic(period, false)) return upwards ? datumParam + period : datumParam - period;
+    const RyGeInterval interval = curve.getInterval();
+    if (upwards) return interval.boundedAbove ? interval.upper : farAway;
+    return interval.boundedBelow ? interval.lower : -farAway;
+}
+
+}  // namespace
+
 double RyGeImpCurve3d::paramAtLength(double datumParam, double length, bool forward, double tol) const
 {
     double missing = forward ? length : -length;
     if (!(std::abs(missing) >= tol) || !std::isfinite(missing)) return datumParam;
 
-    constexpr double farAway = 1e11;
-    const RyGeInterval interval = getInterval();
-    double end = missing < 0.0 ? (interval.boundedBelow ? interval.lower : -farAway)
-                               : (interval.boundedAbove ? interval.upper : farAway);
-    double period;
-    const bool isPeriodic = this->isPeriodic(period, false);
-    if (isPeriodic) end = datumParam + std::copysign(period, missing);
+    const double end = EndOfWalk(*this, datumParam, missing > 0.0);
     const double toEnd = this->length(datumParam, end, tol);
-    if (isPeriodic && std::abs(missing) > std::abs(toEnd) && toEnd != 0.0)
-        missing = std::fmod(missing, toEnd);
+    double period;
+    if (std::abs(missing) > std::abs(toEnd) && isPeriodic(period, false)) missing = std::fmod(missing, toEnd);
     if (std::abs(missing - toEnd) < tol) return end;
     if (!(std::abs(missing) < std::abs(toEnd))) return datumParam;
 

@@ -1,6 +1,7 @@
 #include "norvane/geometry/curves/RyGeImpCurve3d.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "norvane/geometry/planes/RyGeImpSurface.h"
 
@@ -45,7 +46,7 @@ namespace {
 double NeighbourOf(double param, double direction)
 {
     double step = 1e-20 * direction;
-    while (param + step == param)
+    while (param + step == param && std::isfinite(step))
         step *= 2.0;
     return param + step;
 }

@@ -35,7 +35,6 @@ enum : int {
     ray2d = 26,
     ray = 27,
     surface = 28,
-    boundBlock2d = 61,
     boundBlock = 62,
     anyObject = 67,
     intervalBoundBlock = 75,
@@ -60,7 +59,8 @@ public:
     /// A new object of the same class.
     virtual std::unique_ptr<RyGeImpObject> copy() const = 0;
 
-    /// What followers hear. The link tells which object reports; a handler may remove it.
+    /// What followers hear. The link tells which object reports; a handler may remove it. An erased object
+    /// can't answer anything any more.
     virtual void onLinkedModified(RyGeObjectLink&) {}
     virtual void onLinkedErased(RyGeObjectLink&) {}
     virtual void onLinkedTransformed(RyGeObjectLink& link, const RyGeMatrix3d&) { onLinkedModified(link); }

@@ -24,7 +24,14 @@ namespace {
 
 constexpr int highestRule = 14;
 
-RyGeLinkList& ListFor(const RyGeImpObject& object)
+const RyGeLinkList& LinksOf(const RyGeImpObject& object)
+{
+    static const RyGeLinkList none;
+    const std::unique_ptr<RyGeLinkList>& links = RyGeObjectLink::linksOf(object);
+    return links ? *links : none;
+}
+
+RyGeLinkList& MakeLinksOf(const RyGeImpObject& object)
 {
     std::unique_ptr<RyGeLinkList>& links = RyGeObjectLink::linksOf(object);
     if (!links) links = std::make_unique<RyGeLinkList>();
@@ -36,11 +43,8 @@ RyGeLinkList& ListFor(const RyGeImpObject& object)
 template <class Tell>
 void TellFollowers(const RyGeImpObject& object, Tell tell)
 {
-    const std::unique_ptr<RyGeLinkList>& links = RyGeObjectLink::linksOf(object);
-    if (!links) return;
-
     std::vector<std::shared_ptr<RyGeObjectLink>> followed;
-    for (const std::shared_ptr<RyGeObjectLink>& link : *links) {
+    for (const std::shared_ptr<RyGeObjectLink>& link : LinksOf(object)) {
         if (link->isFollowed(object)) followed.push_back(link);
     }
     for (const std::shared_ptr<RyGeObjectLink>& link : followed) {
@@ -60,8 +64,8 @@ bool LinkObjects(const RyGeImpObject& first, const RyGeImpObject& second, int ru
     link->rule = rule;
 
     // All memory is there before anything is tied.
-    RyGeLinkList& linksOfFirst = ListFor(first);
-    RyGeLinkList& linksOfSecond = ListFor(second);
+    RyGeLinkList& linksOfFirst = MakeLinksOf(first);
+    RyGeLinkList& linksOfSecond = MakeLinksOf(second);
     RyGeLinkList inFirst{link}, inSecond{link};
     linksOfFirst.splice(linksOfFirst.begin(), inFirst);
     link->placeInFirst = linksOfFirst.begin();
@@ -83,14 +87,13 @@ bool UnlinkObjects(const RyGeImpObject& first, const RyGeImpObject& second, int 
 
 RyGeObjectLink* FindLink(const RyGeImpObject& object, int rule, const RyGeObjectLink* previous)
 {
-    const std::unique_ptr<RyGeLinkList>& links = RyGeObjectLink::linksOf(object);
-    if (!links) return nullptr;
-    RyGeLinkList::iterator place = links->begin();
+    const RyGeLinkList& links = LinksOf(object);
+    RyGeLinkList::const_iterator place = links.begin();
     if (previous != nullptr)
         place = std::next(&object == previous->first ? previous->placeInFirst : previous->placeInSecond);
-    while (place != links->end() && (*place)->rule != rule)
+    while (place != links.end() && (*place)->rule != rule)
         ++place;
-    return place == links->end() ? nullptr : place->get();
+    return place == links.end() ? nullptr : place->get();
 }
 
 void RemoveLink(RyGeObjectLink& link)
@@ -130,7 +133,7 @@ void NotifyIntervalChanged(const RyGeImpObject& object)
 
 bool ReleaseIfUnowned(std::unique_ptr<RyGeImpObject> object)
 {
-    for (const std::shared_ptr<RyGeObjectLink>& link : ListFor(*object)) {
+    for (const std::shared_ptr<RyGeObjectLink>& link : LinksOf(*object)) {
         // A follower that waits on the same link to be released needs nobody.
         const RyGeImpObject& follower = link->other(*object);
         if (!link->isFollowed(*object) || &follower == object.get() || link->held.get() == &follower)
@@ -143,7 +146,7 @@ bool ReleaseIfUnowned(std::unique_ptr<RyGeImpObject> object)
 
 std::unique_ptr<RyGeImpObject> ClearLinkHoldFlags(const RyGeImpObject& object)
 {
-    for (const std::shared_ptr<RyGeObjectLink>& link : ListFor(object)) {
+    for (const std::shared_ptr<RyGeObjectLink>& link : LinksOf(object)) {
         if (link->held.get() == &object) return std::move(link->held);
     }
     return nullptr;

@@ -35,6 +35,7 @@ namespace {
 void KeepWithin(LineClipping& line, const RyGeInterval& range, const RyGeImpPlanarEnt& plane,
                 const RyGeVector3d& axis, const RyGeVector3d& edge, double tol)
 {
+    if (!range.boundedBelow && !range.boundedAbove) return;
     RyGeVector3d across = PlaneNormal(plane).crossProduct(edge).normalized();
     if (across.dotProduct(axis) < 0.0) across = -across;
     const double unit = across.dotProduct(axis);

@@ -7,6 +7,7 @@
 #include "norvane/geometry/curves/ClosestPoints.h"
 #include "norvane/geometry/curves/CurvePairs.h"
 #include "norvane/geometry/kernel/BoundBlock.h"
+#include "norvane/geometry/kernel/PointEntities.h"
 #include "norvane/geometry/lines/Lines.h"
 #include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
 #include "tests/support/FormulaCurve.h"
@@ -245,6 +246,47 @@ TEST(Curves, SharedStretchesOfClosedCurves)
             EXPECT_NEAR(overlap.onThis.upper, c.onA[i].second * pi, 1e-9);
             EXPECT_NEAR(overlap.onOther.lower, c.onB[i].first * pi, 1e-9);
             EXPECT_NEAR(overlap.onOther.upper, c.onB[i].second * pi, 1e-9);
+        }
+    }
+}
+
+TEST(Curves, CurvatureAndRefinement)
+{
+    const FormulaCurve circle = Ellipse(2, 2);
+    const RyGeImpPointOnCurve3d point(circle, 1.0);
+    double curvature;
+    RyGeVector3d normal;
+    EXPECT_TRUE(point.curvatureAndNormal(curvature, normal));
+    EXPECT_NEAR(curvature, 0.5, 1e-12);
+    EXPECT_NEAR((normal + point.point3d().asVector()).length(), 0.0, 1e-12);
+    const FormulaCurve still = Cubic({}, 0, 1);
+    EXPECT_FALSE(RyGeImpPointOnCurve3d(still).curvature(curvature));
+
+    const RyGePoint3d p = {3, 3, 7};
+    EXPECT_NEAR(RefineClosestPointParam(circle, p, 1.0, RyGeInterval(0.0, 2.0), 1e-10), pi / 4, 1e-7);
+    EXPECT_NEAR(RefineClosestPointParam(circle, p, 1.5, RyGeInterval(1.0, 2.0), 1e-10), 1.0, 1e-7);
+}
+
+TEST(Curves, UndefinedInputComesBackAtOnce)
+{
+    const double nan = std::nan("");
+    const FormulaCurve helix = Helix();
+    for (const double x : {0.0, 1e300, infinity, -infinity, nan}) {
+        SCOPED_TRACE(x);
+        const FormulaCurve odd = Cubic({{{x, 0, 0}, {0, x, 0}, {1, 0, x}, {}}}, 0, 1),
+                           endless = Ellipse(2, 1, 0, x);
+        double param = x;
+        helix.getPerpendicularFoot({x, 1, 1}, param);
+        helix.getClosestPointToPoint({x, 1, 1});
+        helix.evalPointAbove(x, {});
+        helix.length(0.0, x);
+        helix.paramAtLength(x, 1.0, true);
+        for (const FormulaCurve* curve : {&odd, &endless}) {
+            helix.distanceToCurve(*curve);
+            curve->distanceToCurve(RyGeSegment3d({x, 0, 0}, {1, 1, 1}));
+            curve->distanceToSurface(RyGePlane({x, 0, 0}, {1, 1, 1}));
+            curve->boundBlock(true);
+            curve->length(0.0, 1.0);
         }
     }
 }

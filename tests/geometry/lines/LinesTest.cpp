@@ -222,6 +222,39 @@ TEST(Lines, CrossingsInThePlaneSurviveSurveyCoordinates)
     EXPECT_GT(crossings, 200);
 }
 
+TEST(Lines, UndefinedAndExtremeInput)
+{
+    constexpr double infinity = std::numeric_limits<double>::infinity();
+    const RyGeSegment3d usual({0, 0, 0}, {3, 3, 0});
+    const double values[] = {0.0, 1e-300, 1e300, infinity, -infinity, nan};
+    for (const double x : values) {
+        for (const double y : values) {
+            SCOPED_TRACE(testing::Message() << x << ", " << y);
+            const RyGeSegment3d odd({x, 1, 1}, {y, 2, 1});
+            RyGePoint3d point;
+            EXPECT_FALSE(RyGeLinearEntIntersect(odd, usual, point));
+            EXPECT_FALSE(RyGeLinearEntIntersect(usual, odd, point));
+            EXPECT_FALSE(usual.distanceToCurve(odd) < 1.0);
+            EXPECT_FALSE(usual.isOn({x, y, 1}));
+        }
+        EXPECT_FALSE(usual.splitAtParam(x).first);
+    }
+    for (const double length : {infinity, -infinity, nan})
+        EXPECT_EQ(usual.paramAtLength(0.3, length, true), 0.3);
+}
+
+TEST(Lines, QueriesLeaveNoLinks)
+{
+    const RyGeSegment3d segment({0, 0, 0}, {1, 2, 3}), other({1, 0, 0}, {0, 2, 3});
+    double sum = 0.0;
+    for (int i = 0; i < 1000000; ++i)
+        sum += segment.distanceToPoint({1e-3 * i, 1, 1});
+    sum += segment.distanceToCurve(other);
+    EXPECT_TRUE(std::isfinite(sum));
+    EXPECT_EQ(RyGeObjectLink::linksOf(segment), nullptr);
+    EXPECT_EQ(RyGeObjectLink::linksOf(other), nullptr);
+}
+
 TEST(Lines, OverlapAndMerge)
 {
     const RyGeSegment3d a({0, 0, 0}, {4, 0, 0});

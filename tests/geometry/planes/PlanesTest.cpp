@@ -172,6 +172,49 @@ TEST(Planes, IntersectionWithinBounds)
     EXPECT_FALSE(IntersectPlanes(Square(), RyGePlane(1, 0, 0, -2), line)) << "passes by";
 }
 
+TEST(Planes, ClosestPairsAgreeWithSteppingBackAndForth)
+{
+    std::mt19937 engine(4);
+    std::uniform_real_distribution<double> coordinate(-1.0, 1.0);
+    const auto next = [&] {
+        return RyGeVector3d{coordinate(engine), coordinate(engine), coordinate(engine)};
+    };
+    const auto rectangle = [&] {
+        RyGePlane plane(RyGeOrigin3d + 2.0 * next(), next());
+        plane.setUVIntervals({RyGeInterval(-0.8, 0.3), RyGeInterval(0.0, 0.9)});
+        return plane;
+    };
+    // Between convex sets, each step from one to the closest point of the other comes nearer to the answer.
+    const auto distanceByStepping = [](const auto& a, const auto& b) {
+        RyGePoint3d onA = a.evalPoint(0.0, 0.0), onB;
+        for (int i = 0; i < 3000; ++i) {
+            onB = b.closestPointToPoint(onA);
+            onA = a.closestPointToPoint(onB);
+        }
+        return onA.distanceTo(onB);
+    };
+    for (int i = 0; i < 40; ++i) {
+        const RyGePlane a = rectangle(), b = rectangle();
+        const PointPair pair = a.getClosestPointsToSurface(b);
+        EXPECT_TRUE(a.isOn(pair.onThis) && b.isOn(pair.onOther));
+        EXPECT_NEAR(pair.distance(), distanceByStepping(a, b), 1e-3);
+        EXPECT_LE(pair.distance(), distanceByStepping(a, b) + 1e-9);
+
+        const RyGeSegment3d segment(RyGeOrigin3d + next(), RyGeOrigin3d + next());
+        EXPECT_LE(a.distanceToCurve(segment), distanceByStepping(a, segment) + 1e-9);
+        EXPECT_NEAR(segment.distanceToSurface(a), distanceByStepping(a, segment), 1e-3);
+    }
+    const RyGePlane ground, above(0, 0, 1, -3);
+    EXPECT_EQ(ground.distanceToSurface(above), 3.0);
+    EXPECT_EQ(ground.distanceToSurface(RyGePlane(1, 0, 0, -7)), 0.0);
+    EXPECT_EQ(ground.distanceToCurve(RyGeLine3d({0, 0, 2}, {1, 5, 2})), 2.0);
+
+    // A strip through which the other plane runs from end to end.
+    RyGePlane strip;
+    strip.setUVIntervals({RyGeInterval(0.0, 1.0), RyGeInterval()});
+    EXPECT_EQ(strip.distanceToSurface(RyGePlane(1, 0, 0, -0.5)), 0.0);
+}
+
 TEST(Planes, CoplanarityFarFromTheOrigin)
 {
     RyGePlane plane({1, 2, 3}, {1, 1, 1}), reversed = plane;
