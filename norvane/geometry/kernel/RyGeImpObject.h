@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <type_traits>
 
 #include "norvane/Export.h"
 #include "norvane/geometry/kernel/RyGeHooks.h"
@@ -78,11 +79,13 @@ private:
 
 namespace Norvane::Ko::detail {
 
-/// `RyGeImpObject::copy` with the type of the original.
-template <class Object>
-std::unique_ptr<Object> CopyOf(const Object& object)
+/// `RyGeImpObject::copy` as an object of the class that the caller names, which the original must be of or
+/// derive from: `CopyOf<RyGeImpCurve3d>(curve)`. Value types such as `RyGeSegment2d` are copied as their
+/// base.
+template <class Class>
+std::unique_ptr<Class> CopyOf(const std::type_identity_t<Class>& object)
 {
-    return std::unique_ptr<Object>(static_cast<Object*>(object.copy().release()));
+    return std::unique_ptr<Class>(static_cast<Class*>(object.copy().release()));
 }
 
 }  // namespace Norvane::Ko::detail

@@ -76,6 +76,7 @@ TEST(Lines, ValuesAreIndependent)
     EXPECT_EQ(segments[3].typeCode(), -22);
     ExpectNear(segments[3].evalPoint(1.0), {6.0, 7.0, 0.0});
     EXPECT_EQ(RyGeCurveLength(segments[99]), 99.0);
+    EXPECT_TRUE(segments[99].isEqualTo(*CopyOf<RyGeImpCurve3d>(segments[99])));
     EXPECT_TRUE(std::is_nothrow_move_constructible_v<RyGeSegment2d>);
 }
 
