@@ -112,6 +112,18 @@ void ShowSection(PCDataHandle& data, ConsoleProgress& progress)
                 std::ssize(profile.curves) - lines);
 }
 
+void ShowSegments(PCDataHandle& data, ConsoleProgress& progress)
+{
+    std::vector<PCDataHandle> segments;
+    if (!HasResult("Segments", SegmentPoints(data, defaultSegmentOption(), segments, &progress))) return;
+    std::size_t largest = 0;
+    for (PCDataHandle& segment : segments) {
+        largest = std::max(largest, segment.size());
+        PCDataFactory::getFactory().destroyPCData(segment);
+    }
+    std::printf("Segments: %zu smooth surfaces, the largest of %zu points\n", segments.size(), largest);
+}
+
 /// Curvatures take about 1,000 neighbours of each point into account, so a part of a large scan will do.
 void ShowCurvatures(const std::vector<Point3d>& points)
 {
@@ -156,6 +168,7 @@ int main(int argc, char** argv)
         ShowStrayPoints(data, progress);
         ShowSmoothing(data, progress);
         ShowSection(data, progress);
+        ShowSegments(data, progress);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "norvane_demo: %s\n", error.what());
         return 1;

@@ -9,5 +9,6 @@
 #include "norvane/api/Profiles.h"
 #include "norvane/api/Progress.h"
 #include "norvane/api/Records.h"
+#include "norvane/api/Segments.h"
 #include "norvane/api/Shapes.h"
 #include "norvane/api/Slices.h"

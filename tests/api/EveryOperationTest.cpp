@@ -32,6 +32,15 @@ auto With(ErrorCode (*operation)(PCDataHandle&, Option, Result&, IProgressCallba
     };
 }
 
+/// The same for one that makes new point data.
+auto Segment(decltype(SegmentPoints) operation)
+{
+    return [=](PCDataHandle& handle, IProgressCallback* callback) {
+        NewData segments;
+        return operation(handle, defaultSegmentOption(), segments.handles, callback);
+    };
+}
+
 const std::vector<Operation>& Operations()
 {
     static const std::vector<Operation> operations = {
@@ -46,6 +55,8 @@ const std::vector<Operation>& Operations()
         {"ExtractTorus", With(ExtractTorus, defaultTorusOption())},
         {"ExtractPlane", With(ExtractPlane, defaultPlaneOption())},
         {"DetectCylinders", With(DetectCylinders, defaultAutoCylinderOption())},
+        {"SegmentPoints", Segment(SegmentPoints)},
+        {"SegmentPoints_Diff", Segment(SegmentPoints_Diff)},
         {"SlicePoints", With(SlicePoints, {{0, 0, 1}, {0, 0, 1}, SliceType::Intersection})},
         {"MultiSlicePoints",
          With(MultiSlicePoints, {50, 0.02, {0, 0, 0.5}, {0, 0, 1}, SliceType::Projection})},

@@ -20,4 +20,18 @@ private:
     ScopeDataHandle owner_{handle};
 };
 
+/// Point data that an operation makes, destroyed with this object.
+struct NewData {
+    NewData() = default;
+    ~NewData()
+    {
+        for (PCDataHandle& handle : handles)
+            PCDataFactory::getFactory().destroyPCData(handle);
+    }
+    NewData(const NewData&) = delete;
+    NewData& operator=(const NewData&) = delete;
+
+    std::vector<PCDataHandle> handles;
+};
+
 }  // namespace Norvane::Ko

@@ -158,14 +158,20 @@ std::size_t PCDataDefault::getNearestPointIndex(const Point3d& q)
 
 bool PCDataDefault::computeCurvatures()
 {
-    if (points_.empty()) return false;
     constexpr double radiusInSpacings = 20.0;
-    const double radius = radiusInSpacings * getDensity(100, 6);
+    return !points_.empty() && computeCurvatures(radiusInSpacings * getDensity(100, 6),
+                                                 DummyProgress::instance()) == ErrorCode::Success;
+}
 
+ErrorCode PCDataDefault::computeCurvatures(double radius, Progress& progress)
+{
+    ProgressTicker ticker(progress, size());
+    std::size_t done = 0;
     std::vector<Curvatures> curvatures(size());
     std::vector<RyGePoint3d> around;
     std::size_t previous = size();
     for (const std::size_t i : spatialOrder()) {
+        if (ticker.tick(done++)) return ErrorCode::Cancelled;
         const RyGePoint3d p = ToRyGePoint3d(points_[i]);
         if (previous < size() && p == ToRyGePoint3d(points_[previous])) {
             // The same neighbours once more. Thousands of points in one place would each find all the others.
@@ -180,7 +186,7 @@ bool PCDataDefault::computeCurvatures()
         previous = i;
     }
     curvatures_ = std::move(curvatures);
-    return true;
+    return ErrorCode::Success;
 }
 
 double PCDataDefault::getDensity(std::size_t samples, std::size_t k)

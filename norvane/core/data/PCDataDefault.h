@@ -60,6 +60,8 @@ public:
     std::vector<std::size_t> spatialOrder() const;
 
     bool computeCurvatures() override;
+    /// The same from the points within `radius` of each point.
+    ErrorCode computeCurvatures(double radius, Progress& progress);
     bool hasCurvatures() const override { return !curvatures_.empty(); }
     /// -1 while there are no curvatures.
     double maxCurvatureAt(std::size_t i) const override

@@ -19,32 +19,17 @@ double Falloff(double sigma)
     return std::log(2.7) / (2.0 * sigma * sigma);
 }
 
-}  // namespace
+struct BilateralFilter {
+    const std::vector<Point3d>& points;
+    const std::vector<Vector3d>& normals;
+    double distanceFalloff, offsetFalloff;
 
-ErrorCode PointCloudSmoother::SmoothPointsBilateral(PCDataHandle& handle, std::vector<RyGePoint3d>& out,
-                                                    Progress& progress, double sigmaDistance,
-                                                    double sigmaOffset)
-{
-    constexpr double radiusInSpacings = 5.0;
-    Progress preparation;
-    progress.createSubProgress(0.5, preparation);
-    PCDataDefault* data = GetInMemoryPCData(handle);
-    if (data == nullptr || GetPreparedPCData(handle, preparation) == nullptr) return ErrorCode::Failed;
-
-    const std::vector<Point3d>& points = data->getPoints();
-    const std::vector<Vector3d>& normals = data->getNormals();
-    const double radius = radiusInSpacings * data->getDensity(1000, 6);
-    const double distanceFalloff = Falloff(sigmaDistance), offsetFalloff = Falloff(sigmaOffset);
-    std::vector<std::size_t> neighbours;
-    const std::size_t first = out.size();
-    out.resize(first + points.size());
-    for (const std::size_t i : data->spatialOrder()) {
-        neighbours.clear();
-        data->getRadiusNeighbours(i, radius, neighbours);
-        const RyGePoint3d p = ToRyGePoint3d(points[i]);
+    /// The weighted mean of the projections of `p` onto the tangent planes of `neighbours`.
+    RyGePoint3d smooth(const RyGePoint3d& p, const std::vector<std::size_t>& neighbours) const
+    {
         double weights = 0.0;
         RyGeVector3d shift;
-        for (std::size_t j : neighbours) {
+        for (const std::size_t j : neighbours) {
             const RyGeVector3d toNeighbour = ToRyGePoint3d(points[j]) - p;
             const RyGeVector3d normal = ToRyGeVector3d(normals[j]);
             const RyGeVector3d toPlane = toNeighbour.dotProduct(normal) * normal;
@@ -53,8 +38,44 @@ ErrorCode PointCloudSmoother::SmoothPointsBilateral(PCDataHandle& handle, std::v
             weights += weight;
             shift += weight * toPlane;
         }
-        out[first + i] = weights > 0.0 ? p + 1.0 / weights * shift : p;
+        return weights > 0.0 ? p + 1.0 / weights * shift : p;
     }
+};
+
+}  // namespace
+
+ErrorCode PointCloudSmoother::SmoothPointsBilateral(PCDataHandle& handle, std::vector<RyGePoint3d>& out,
+                                                    Progress& progress, double sigmaDistance,
+                                                    double sigmaOffset)
+{
+    constexpr double radiusInSpacings = 5.0;
+    Progress preparation, smoothing;
+    progress.createSubProgress(0.5, preparation);
+    PCDataDefault* data = GetInMemoryPCData(handle);
+    if (data == nullptr || GetPreparedPCData(handle, preparation) == nullptr) return ErrorCode::Failed;
+
+    const std::vector<Point3d>& points = data->getPoints();
+    const BilateralFilter filter = {points, data->getNormals(), Falloff(sigmaDistance), Falloff(sigmaOffset)};
+    const double radius = radiusInSpacings * data->getDensity(1000, 6);
+    progress.createSubProgress(0.5, smoothing);
+    ProgressTicker ticker(smoothing, points.size());
+    std::size_t done = 0, previous = points.size();
+    std::vector<std::size_t> neighbours;
+    std::vector<RyGePoint3d> smoothed(points.size());
+    for (const std::size_t i : data->spatialOrder()) {
+        if (ticker.tick(done++)) return ErrorCode::Cancelled;
+        const RyGePoint3d p = ToRyGePoint3d(points[i]);
+        if (previous < points.size() && p == ToRyGePoint3d(points[previous])) {
+            // The same neighbours once more. Thousands of points in one place would each find all the others.
+            smoothed[i] = smoothed[previous];
+            continue;
+        }
+        neighbours.clear();
+        data->getRadiusNeighbours(i, radius, neighbours);
+        smoothed[i] = filter.smooth(p, neighbours);
+        previous = i;
+    }
+    out.insert(out.end(), smoothed.begin(), smoothed.end());
     return ErrorCode::Success;
 }
 

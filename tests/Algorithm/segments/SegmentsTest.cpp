@@ -1,0 +1,143 @@
+#include "norvane/api/Segments.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
+
+#include "norvane/core/data/ValueConversions.h"
+#include "tests/support/Scenes.h"
+#include "tests/support/TestData.h"
+
+namespace Norvane::Ko {
+namespace {
+
+std::vector<Point3d> Moved(std::vector<Point3d> points, const Vector3d& by)
+{
+    for (Point3d& p : points)
+        p = {p.x + by.x, p.y + by.y, p.z + by.z};
+    return points;
+}
+
+/// The share of each surface that came back as a segment of its own.
+std::map<int, double> SharesOfSurfaces(const Scene& scene, const std::vector<PCDataHandle>& segments,
+                                       const Vector3d& movedBy = {})
+{
+    std::map<std::array<double, 3>, int> labels;
+    std::map<int, double> sizes, shares;
+    const std::vector<Point3d> points = Moved(scene.hostPoints(), movedBy);
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        labels[{points[i].x, points[i].y, points[i].z}] = scene.labels()[i];
+        ++sizes[scene.labels()[i]];
+    }
+    for (const PCDataHandle& segment : segments) {
+        std::map<int, std::size_t> counts;
+        for (std::size_t i = 0; i < segment.size(); ++i) {
+            const Point3d p = segment.pointAt(i);
+            ++counts[labels.at({p.x, p.y, p.z})];
+        }
+        for (const auto& [label, count] : counts) {
+            if (count > segment.size() * 99 / 100) shares[label] += static_cast<double>(count) / sizes[label];
+        }
+    }
+    return shares;
+}
+
+TEST(Segments, SurfacesPartAtTheEdgesOfARoom)
+{
+    Scene scene(0.05, 0.001);
+    scene.addBox({0, 0, 0}, {4, 3, 2.5});
+    scene.addSphere({2, 1.5, 1.2}, 0.5);
+    scene.addClutter(1, {1e6, 1e6, 0}, {1e6, 1e6, 0});
+    scene.shuffle();
+    for (const Vector3d& moved : {Vector3d{}, Vector3d{5e6, 5e6, 100}}) {
+        TestData data(Moved(scene.hostPoints(), moved));
+        NewData segments;
+        ASSERT_EQ(SegmentPoints(data.handle, defaultSegmentOption(), segments.handles, nullptr),
+                  ErrorCode::Success);
+        EXPECT_EQ(segments.handles.size(), 7U);
+        const std::map<int, double> shares = SharesOfSurfaces(scene, segments.handles, moved);
+        EXPECT_EQ(shares.size(), 7U);
+        for (const auto& [label, share] : shares)
+            EXPECT_GT(share, 0.85) << label;
+    }
+}
+
+TEST(Segments, APlaneIsOneSegmentAtAnyAngle)
+{
+    const RyGeVector3d sides[][2] = {{{2, 0, 0}, {0, 3, 0}}, {{0, 2, 0}, {0, 0, 3}}, {{2, 1, 3}, {1, -4, 2}}};
+    for (const auto& [side1, side2] : sides) {
+        for (const double angle : {0.0, 10.0, 100.0}) {
+            Scene scene(0.1);
+            scene.addRectangle({1, 2, 3}, side1, side2);
+            TestData data(scene.hostPoints());
+            NewData segments;
+            ASSERT_EQ(SegmentPoints(data.handle, {false, angle}, segments.handles, nullptr),
+                      ErrorCode::Success);
+            ASSERT_EQ(segments.handles.size(), 1U);
+            EXPECT_EQ(segments.handles[0].size(), scene.size());
+        }
+    }
+}
+
+TEST(Segments, SmallOnesAreDroppedAndOthersAppended)
+{
+    std::vector<Point3d> points;
+    for (const int size : {20, 21}) {
+        for (int i = 0; i < size; ++i)
+            points.push_back({100.0 * size, 0.1 * (i % 5), 0.1 * (i / 5)});
+    }
+    TestData data(points);
+    NewData segments;
+    for (const std::size_t count : {1, 2}) {
+        ASSERT_EQ(SegmentPoints(data.handle, defaultSegmentOption(), segments.handles, nullptr),
+                  ErrorCode::Success);
+        ASSERT_EQ(segments.handles.size(), count);
+        EXPECT_EQ(segments.handles.back().size(), 21U);
+    }
+}
+
+TEST(Segments, DataOnDiskIsSplitToo)
+{
+    Scene scene(0.1);
+    scene.addBox({0, 0, 0}, {4, 3, 2.5});
+    PCDataPointReader reader;
+    reader.appendPoints(scene.hostPoints());
+    PCDataHandle handle;
+    const ScopeDataHandle owner(handle);
+    ASSERT_EQ(PCDataFactory::getFactory().initializePCData(handle, reader, "segments-test", false, nullptr),
+              ErrorCode::Success);
+    NewData segments;
+    EXPECT_EQ(SegmentPoints(handle, defaultSegmentOption(), segments.handles, nullptr), ErrorCode::Success);
+    EXPECT_EQ(SharesOfSurfaces(scene, segments.handles).size(), 6U);
+    EXPECT_EQ(SegmentPoints_Diff(handle, defaultSegmentOption(), segments.handles, nullptr),
+              ErrorCode::Failed);
+}
+
+TEST(Segments, TheDomeOfATankIsApartFromItsWall)
+{
+    Scene scene(0.1);
+    scene.addCylinder({0, 0, 0}, {0, 0, 5}, 2.0);
+    scene.addSphere({0, 0, 5}, 2.0);
+    std::vector<Point3d> points = scene.hostPoints();
+    std::erase_if(points, [](const Point3d& p) { return std::hypot(p.x, p.y) < 1.9999 && p.z < 5.0; });
+    points[100] = {1e6, 1e6, 1e6};
+    TestData data(points);
+    NewData segments;
+    ASSERT_EQ(SegmentPoints_Diff(data.handle, defaultSegmentOption(), segments.handles, nullptr),
+              ErrorCode::Success);
+    ASSERT_EQ(segments.handles.size(), 2U);
+    for (const PCDataHandle& segment : segments.handles) {
+        double low = 10.0, high = 0.0;
+        for (std::size_t i = 0; i < segment.size(); ++i) {
+            low = std::min(low, segment.pointAt(i).z);
+            high = std::max(high, segment.pointAt(i).z);
+        }
+        EXPECT_TRUE(low < 0.1 ? high < 5.0 : low > 4.0 && high > 6.9) << low << " to " << high;
+    }
+}
+
+}  // namespace
+}  // namespace Norvane::Ko
