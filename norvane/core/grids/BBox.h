@@ -36,6 +36,19 @@ struct BBox {
     /// Lengths of the sides; 0 for an empty box.
     RyGeVector3d sides() const { return orOrigin().maximum - orOrigin().minimum; }
 
+    /// Whether `p` lies inside or on the border.
+    bool contains(const RyGePoint3d& p) const
+    {
+        return p.x >= minimum.x && p.x <= maximum.x && p.y >= minimum.y && p.y <= maximum.y &&
+               p.z >= minimum.z && p.z <= maximum.z;
+    }
+
+    bool touches(const BBox& other) const
+    {
+        return minimum.x <= other.maximum.x && other.minimum.x <= maximum.x && minimum.y <= other.maximum.y &&
+               other.minimum.y <= maximum.y && minimum.z <= other.maximum.z && other.minimum.z <= maximum.z;
+    }
+
     /// Whether `p` lies inside, not on the border.
     bool surrounds(const RyGePoint3d& p) const
     {
