@@ -53,6 +53,7 @@ public:
         const auto [point, first, second, third] = formula_(record.parameter);
         record.point = RyGeOrigin3d + point;
         record.derivatives = {first, second, third};
+        record.applyTransform();
         record.known = 4;
     }
 

@@ -38,6 +38,7 @@ enum : int {
     surface = 28,
     boundBlock = 62,
     anyObject = 67,
+    curveSampleData = 72,
     intervalBoundBlock = 75,
     externalObject = 77,
 };

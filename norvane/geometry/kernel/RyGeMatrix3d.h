@@ -26,6 +26,7 @@ public:
 
     /// Compares the columns as vectors, without the last row.
     bool equalsWithin(const RyGeMatrix3d& other, const RyGeTol& tol = RyGeDefaultTol) const;
+    friend bool operator==(const RyGeMatrix3d&, const RyGeMatrix3d&) = default;
 
     /// The largest factor by which the transform stretches a coordinate axis.
     double scale() const;

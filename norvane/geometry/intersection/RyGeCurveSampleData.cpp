@@ -1,0 +1,72 @@
+#include "norvane/geometry/intersection/RyGeCurveSampleData.h"
+
+#include "norvane/geometry/intersection/CurveSampling.h"
+
+using namespace Norvane::Ko::detail;
+
+RyGeCurveSampleData::RyGeCurveSampleData(const RyGeImpCurve3d& curve, const RyGeInterval& interval,
+                                         const SampleFrame& frame)
+    : frame_(frame)
+{
+    RyGeCurveEvalRecord at;
+    at.transform = frame.transform;
+    SampleCurveToList(curve, at, interval.lower, interval.upper, frame.dimension, samples, 0,
+                      SampleList::none);
+    root.range = interval;
+    root.first = 0;
+    root.last = samples.tail();
+    root.middle = samples.middleNode(root.first, root.last);
+}
+
+void RyGeCurveSampleData::reframe(const SampleFrame& frame)
+{
+    const RyGeMatrix3d change = frame.transform.productOf(frame_.transform.inverse());
+    DoubleMatrix linear(frame.dimension, frame_.dimension);
+    DoubleVector offset(frame.dimension);
+    for (int i = 0; i < frame.dimension; ++i) {
+        for (int j = 0; j < frame_.dimension; ++j)
+            linear(i, j) = change(i, j);
+        offset[i] = change(i, 2) * frame_.planeHeight + change(i, 3);
+    }
+    samples.transformAll(linear, offset);
+    root.transformAll(linear, offset);
+    frame_ = frame;
+}
+
+namespace Norvane::Ko::detail {
+
+namespace {
+
+/// Takes the data over that interval back from the link that holds it; null when there is none.
+std::unique_ptr<RyGeCurveSampleData> TakeSampleData(const RyGeImpCurve3d& curve, const RyGeInterval& interval)
+{
+    constexpr int rule = RelationRule::samplesOfCurve;
+    for (RyGeObjectLink* link = FindLink(curve, rule); link != nullptr; link = FindLink(curve, rule, link)) {
+        auto& data = static_cast<RyGeCurveSampleData&>(link->other(curve));
+        if (link->held.get() != &data || !RyGeIntervalEquals(data.root.range, interval)) continue;
+        static_cast<void>(link->held.release());
+        return std::unique_ptr<RyGeCurveSampleData>(&data);
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+std::unique_ptr<RyGeCurveSampleData> BuildCurveSampleData(const RyGeImpCurve3d& curve, RyGeInterval interval,
+                                                          const SampleFrame& frame)
+{
+    constexpr double farAway = 1e6;
+    if (curve.isKindOf(EntityKind::linearEntity, false)) {
+        interval = RyGeInterval(interval.boundedBelow ? interval.lower : -farAway,
+                                interval.boundedAbove ? interval.upper : farAway, interval.tolerance);
+    }
+    if (std::unique_ptr<RyGeCurveSampleData> data = TakeSampleData(curve, interval)) {
+        if (data->frame() != frame) data->reframe(frame);
+        return data;
+    }
+    auto data = std::make_unique<RyGeCurveSampleData>(curve, interval, frame);
+    if (RyGeJoinedOffsetBusy) LinkObjects(curve, *data, RelationRule::samplesOfCurve);
+    return data;
+}
+
+}  // namespace Norvane::Ko::detail
