@@ -214,7 +214,7 @@ struct CurveGrid {
     /// Where the curve may come closer than at `sample`: across the ends when it is periodic.
     RyGeInterval around(const CurvePoint& sample) const
     {
-        const double from = sample.parameter - 2.0 * step, to = sample.parameter + step;
+        const double from = sample.parameter - 3.0 * step, to = sample.parameter + 3.0 * step;
         if (period > 0.0) return {from, to};
         return {std::max(from, interval.lower), std::min(to, interval.upper)};
     }
@@ -225,6 +225,27 @@ struct CurveGrid {
         return t > interval.upper ? t - period : t;
     }
 };
+
+/// The pairs of samples that are closer than those beside them on either curve.
+std::vector<CurvePointPair> ClosePairs(const CurveGrid& a, const CurveGrid& b)
+{
+    constexpr int last = CurveGrid::steps;
+    const auto distance = [&](int i, int j) {
+        if (std::min(i, j) < 0 || std::max(i, j) > last) return HUGE_VAL;
+        return a.samples[i].point.distanceTo(b.samples[j].point);
+    };
+    std::vector<CurvePointPair> pairs;
+    for (int i = 0; i <= last; ++i) {
+        for (int j = 0; j <= last; ++j) {
+            const double d = distance(i, j);
+            // Of equal ones side by side the first counts.
+            if (d < distance(i - 1, j) && d < distance(i, j - 1) && d <= distance(i + 1, j) &&
+                d <= distance(i, j + 1))
+                pairs.push_back({a.samples[i], b.samples[j]});
+        }
+    }
+    return pairs;
+}
 
 }  // namespace
 
@@ -266,10 +287,10 @@ bool RyGeImpCurve3d::getPerpendicularFoot(const RyGePoint3d& point, double& para
         return distanceFromStart(a) < distanceFromStart(b);
     });
     RyGeVector3d velocity;
-    const RyGeVector3d toPoint = point - evalPointAndDerivs(nearest, {&velocity, 1});
+    const RyGePoint3d foot = evalPointAndDerivs(nearest, {&velocity, 1});
     const bool isFoot =
         !velocity.isEqualTo(RyGeZeroVector3d, tol) &&
-        (toPoint.isEqualTo(RyGeZeroVector3d, tol) || toPoint.isPerpendicularWithin(velocity, tol));
+        std::abs((point - foot).dotProduct(velocity.normalized())) <= TolNear(foot, point, tol).pointTol;
     if (isFoot) param = nearest;
     return isFoot;
 }
@@ -282,32 +303,20 @@ CurvePointPair RyGeImpCurve3d::getClosestPointsToCurve(const RyGeImpCurve3d& oth
         return {onThis, line.getClosestPointToPoint(onThis.point, tol)};
     }
 
-    const CurveGrid gridA(*this), gridB(other);
-    std::vector<CurvePointPair> nearest;
-    for (const CurvePoint& a : gridA.samples) {
-        nearest.push_back({a, gridB.samples[0]});
-        for (const CurvePoint& b : gridB.samples) {
-            if (a.point.distanceTo(b.point) < nearest.back().distance()) nearest.back().onOther = b;
-        }
-    }
-
     // The refinement misses pairs of which only one point is an end.
-    CurvePointPair closest = ClosestPointsAtCurveEnds(*this, other, tol).value_or(nearest[0]);
+    const CurveGrid gridA(*this), gridB(other);
+    CurvePointPair closest = ClosestPointsAtCurveEnds(*this, other, tol)
+                                 .value_or(CurvePointPair{gridA.samples[0], gridB.samples[0]});
     const auto consider = [&closest](const CurvePointPair& pair) {
         if (pair.distance() < closest.distance()) closest = pair;
     };
-    for (std::size_t i = 0; i < nearest.size(); ++i) {
-        const auto isNearerThan = [&](std::size_t k) {
-            return k >= nearest.size() || nearest[i].distance() <= nearest[k].distance();
-        };
-        if (!isNearerThan(i - 1) || !isNearerThan(i + 1)) continue;
-        CurvePointPair refined =
-            RefineClosestPointsOfCurves(*this, other, nearest[i], gridA.around(nearest[i].onThis),
-                                        gridB.around(nearest[i].onOther), tol.pointTol);
+    for (const CurvePointPair& pair : ClosePairs(gridA, gridB)) {
+        CurvePointPair refined = RefineClosestPointsOfCurves(*this, other, pair, gridA.around(pair.onThis),
+                                                             gridB.around(pair.onOther), tol.pointTol);
         refined.onThis.parameter = gridA.bringInside(refined.onThis.parameter);
         refined.onOther.parameter = gridB.bringInside(refined.onOther.parameter);
         consider(refined);
-        consider(nearest[i]);
+        consider(pair);
     }
     return closest;
 }

@@ -166,7 +166,12 @@ TEST(Curves, ClosestPairAgreesWithSampling)
         EXPECT_EQ(found.onOther.point, b.evalPoint(found.onOther.parameter));
         missed += found.distance() > smallest + 1e-9;
     }
-    EXPECT_LE(missed, 1);
+    EXPECT_EQ(missed, 0);
+
+    // Two curves that meet at 0, and come close once more.
+    const FormulaCurve a = Cubic({{{0, -1, 0}, {2, -2, -2}, {1, 2, 0}, {0, -1, 0}}}, -1, 1);
+    const FormulaCurve b = Cubic({{{0, -1, 0}, {0, 0, -1}, {2, -1, 0}, {0, -2, 0}}}, -1, 1);
+    EXPECT_NEAR(a.distanceToCurve(b), 0.0, 1e-9);
 }
 
 TEST(Curves, PerpendicularFootNearestToTheStart)
@@ -184,8 +189,15 @@ TEST(Curves, PerpendicularFootNearestToTheStart)
     double param = 0.3;
     EXPECT_FALSE(Ellipse(3, 1, 0.1, 0.2).getPerpendicularFoot({2, 0, 0}, param));
     EXPECT_EQ(param, 0.3);
-    EXPECT_TRUE(Helix().getPerpendicularFoot(Helix().evalPoint(2.0), param));
+    FormulaCurve helix = Helix();
+    EXPECT_TRUE(helix.getPerpendicularFoot(helix.evalPoint(2.0), param));
     EXPECT_NEAR(param, 2.0, 1e-9);
+    helix.translateBy({5e6, -4.9e6, 300});
+    for (const double t : {0.7, 1.9, 2.8}) {
+        const RyGePoint3d beside = {5e6 + 2 * std::cos(t), -4.9e6 + 2 * std::sin(t), 300 + t / 2};
+        EXPECT_TRUE(helix.getPerpendicularFoot(beside, param = t)) << t;
+        EXPECT_NEAR(param, t, 1e-8);
+    }
 
     // Seen along the z axis the helix is a circle.
     EXPECT_NEAR(ProjectedFootInSpan(Helix(), {2, 2, -5}, 0.0, 2.0, {0, 0, 1}, 1e-10), pi / 4, 1e-9);
