@@ -79,7 +79,8 @@ bool RyGeImpEllipArc3d::getPerpendicularFoot(const RyGePoint3d& point, double& p
                                              const RyGeTol& tol) const
 {
     const RyGeVector3d toPoint = point - centre_;
-    if (IsCircular(*this, tol) && !(std::abs(toPoint.dotProduct(normal())) <= tol.pointTol)) return false;
+    const double height = std::abs(toPoint.dotProduct(normal()));
+    if (IsCircular(*this, tol) && !(height <= TolNear(centre_, point, tol).pointTol)) return false;
 
     // The way to the point has no part along the velocity. Lengths are in units of the longer radius.
     const double scale = 1.0 / std::max(majorRadius_, minorRadius_);

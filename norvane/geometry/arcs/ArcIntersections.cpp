@@ -67,7 +67,7 @@ ArcCrossings CutArc(const RyGeImpEllipArc3d& arc, const RyGePoint3d& origin, con
 ArcCrossings IntersectEllipArcPlane(const RyGeImpEllipArc3d& arc, const RyGeImpPlanarEnt& plane,
                                     const RyGeTol& tolerance)
 {
-    const RyGeTol tol = TolNearArc(arc, plane.origin(), tolerance);
+    const RyGeTol tol = TolNear(arc.centre(), plane.origin(), tolerance);
     return CutArc(arc, plane.origin(), PlaneNormal(plane), tol,
                   [&](const RyGePoint3d& point) { return plane.isWithinBounds(point, tol); });
 }
@@ -81,7 +81,7 @@ ArcCrossings IntersectEllipArcLine(const RyGeImpEllipArc3d& arc, const RyGeImpLi
     const RyGeVector3d across = direction.isParallelWithin(normal, tolerance)
                                     ? direction.crossProduct(line.origin() - arc.centre())
                                     : normal.crossProduct(direction);
-    const RyGeTol tol = TolNearArc(arc, line.origin(), tolerance);
+    const RyGeTol tol = TolNear(arc.centre(), line.origin(), tolerance);
     RyGeTol tolOfEnds = tol;
     tolOfEnds.pointTol = std::max(tol.pointTol, 1e-9);
 
@@ -95,7 +95,7 @@ ArcCrossings IntersectEllipArcLine(const RyGeImpEllipArc3d& arc, const RyGeImpLi
 ArcCrossings IntersectEllipArcs(const RyGeImpEllipArc3d& a, const RyGeImpEllipArc3d& b,
                                 const RyGeTol& tolerance)
 {
-    const RyGeTol tol = TolNearArc(a, b.centre(), tolerance);
+    const RyGeTol tol = TolNear(a.centre(), b.centre(), tolerance);
     const RyGeVector3d towardsB = b.centre() - a.centre();
     const double distance = towardsB.length(), radiusA = a.majorRadius(), radiusB = b.majorRadius();
     const bool areConcentric = distance <= tol.pointTol;
@@ -179,7 +179,7 @@ bool FindArcIntersections(const RyGeImpEllipArc3d& arc, const RyGeImpLinearEnt3d
 bool FindArcIntersections(const RyGeImpEllipArc3d& a, const RyGeImpEllipArc3d& b, const RyGeVector3d& normal,
                           IntersectionRecordList& list, const RyGeTol& tolerance)
 {
-    const RyGeTol tol = TolNearArc(a, b.centre(), tolerance);
+    const RyGeTol tol = TolNear(a.centre(), b.centre(), tolerance);
     bool sameDirection;
     if (a.overlapsCurve(b, sameDirection, tol)) return FindCurveOverlaps(a, b, list, tol);
     return RecordCrossings(a, b, IntersectEllipArcs(a, b, tol), normal, list, tol);

@@ -20,15 +20,9 @@ bool RyGeImpEllipArc3d::isEqualTo(const RyGeImpEntity3d& other, const RyGeTol& t
            isSameAt(1.0);
 }
 
-bool RyGeImpEllipArc3d::isOn(const RyGePoint3d& point, const RyGeTol& tol) const
-{
-    double param;
-    return isOnWithParam(point, param, tol);
-}
-
 bool RyGeImpEllipArc3d::isOnWithParam(const RyGePoint3d& point, double& param, const RyGeTol& tol) const
 {
-    return RyGeImpCurve3d::isOnWithParam(point, param, TolNearArc(*this, point, tol));
+    return RyGeImpCurve3d::isOnWithParam(point, param, TolNear(centre_, point, tol));
 }
 
 bool RyGeImpEllipArc3d::isOnAtParam(double param, const RyGeTol& tol) const

@@ -182,19 +182,6 @@ double NearestEllipArcParam(const RyGeImpEllipArc3d& arc, double param)
     return beyondEnd - arc.endParam() < arc.startParam() - param ? beyondEnd : param;
 }
 
-RyGeTol TolNearArc(const RyGeImpEllipArc3d& arc, const RyGePoint3d& point, RyGeTol tol)
-{
-    constexpr double roundings = 8.0 * std::numeric_limits<double>::epsilon();
-    double size = 1.0;
-    for (const RyGePoint3d& p : {arc.centre(), point})
-        size = std::max({size, std::abs(p.x), std::abs(p.y), std::abs(p.z)});
-    if (!std::isfinite(size)) return tol;
-    if (tol.relativeMode != 0) tol.pointTol *= size;
-    tol.relativeMode = 0;
-    tol.pointTol = std::max(tol.pointTol, roundings * size);
-    return tol;
-}
-
 bool IsCircular(const RyGeImpEllipArc3d& arc, const RyGeTol& tol)
 {
     return (arc.centre() + arc.majorRadius() * arc.majorAxis())

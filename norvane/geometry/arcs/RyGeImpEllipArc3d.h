@@ -91,7 +91,6 @@ public:
                                                   const RyGeVector3d& direction,
                                                   const RyGeTol& tol = RyGeDefaultTol) const;
 
-    bool isOn(const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const override;
     bool isOnWithParam(const RyGePoint3d& point, double& param,
                        const RyGeTol& tol = RyGeDefaultTol) const override;
     /// Parameters that are full turns apart are the same place.
@@ -151,10 +150,6 @@ private:
 };
 
 namespace Norvane::Ko::detail {
-
-/// `tol` as an absolute tolerance for points near the arc and `point`. It is no finer than their coordinates
-/// are rounded, so that points far from the origin can lie on the arc.
-RyGeTol TolNearArc(const RyGeImpEllipArc3d& arc, const RyGePoint3d& point, RyGeTol tol);
 
 /// Whether both radii are the same.
 bool IsCircular(const RyGeImpEllipArc3d& arc, const RyGeTol& tol = RyGeDefaultTol);

@@ -16,7 +16,8 @@ bool CommonPlaneOfLines(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b
     const RyGeVector3d between = b.origin() - a.origin();
     RyGeVector3d normal = directionA.crossProduct(directionB);
     if (normal.length() >= tol.pointTol) {
-        if (!(std::abs(between.dotProduct(normal)) < tol.pointTol)) return false;
+        const double within = TolNear(a.origin(), b.origin(), tol).pointTol;
+        if (!(std::abs(between.dotProduct(normal)) < within)) return false;
     } else if (between.length() < tol.pointTol || between.isParallelWithin(directionA)) {
         normal = directionA.perpendicularVector();
     } else {

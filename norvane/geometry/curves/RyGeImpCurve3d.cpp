@@ -5,6 +5,8 @@
 
 #include "norvane/geometry/planes/RyGeImpSurface.h"
 
+using namespace Norvane::Ko::detail;
+
 bool RyGeImpCurve3d::isKindOf(int kind, bool signedKinds) const
 {
     return isVariant(kind, EntityKind::curve, EntityKind::curve2d, signedKinds) ||
@@ -13,7 +15,8 @@ bool RyGeImpCurve3d::isKindOf(int kind, bool signedKinds) const
 
 bool RyGeImpCurve3d::isOn(const RyGePoint3d& point, const RyGeTol& tol) const
 {
-    return closestPointToPoint(point, tol).isEqualTo(point, tol);
+    double param;
+    return isOnWithParam(point, param, tol);
 }
 
 IntervalWithEnds RyGeImpCurve3d::getIntervalWithEnds() const
@@ -70,20 +73,23 @@ double RyGeImpCurve3d::distanceToSurface(const RyGeImpSurface& surface, const Ry
 
 bool RyGeImpCurve3d::isOnAtParam(double param, const RyGeTol& tol) const
 {
+    if (!std::isfinite(param)) return false;
     const RyGeInterval interval = getInterval();
     if ((!interval.boundedBelow || param >= interval.lower) &&
         (!interval.boundedAbove || param <= interval.upper))
         return true;
-    const RyGePoint3d point = evalPoint(param);
-    return (interval.boundedBelow && point.isEqualTo(evalPoint(interval.lower), tol)) ||
-           (interval.boundedAbove && point.isEqualTo(evalPoint(interval.upper), tol));
+    const auto isAt = [&, point = evalPoint(param)](double end) {
+        const RyGePoint3d endPoint = evalPoint(end);
+        return point.isEqualTo(endPoint, TolNear(point, endPoint, tol));
+    };
+    return (interval.boundedBelow && isAt(interval.lower)) || (interval.boundedAbove && isAt(interval.upper));
 }
 
 bool RyGeImpCurve3d::isOnWithParam(const RyGePoint3d& point, double& param, const RyGeTol& tol) const
 {
     const CurvePoint closest = getClosestPointToPoint(point, tol);
     param = closest.parameter;
-    return closest.point.isEqualTo(point, tol);
+    return closest.point.isEqualTo(point, TolNear(closest.point, point, tol));
 }
 
 bool RyGeImpCurve3d::isOnWithinBounds(const RyGePoint3d& point, const RyGeTol& tol) const

@@ -202,6 +202,10 @@ bool AreTriplesEqual(const Triple& a, const Triple& b, double tolerance, int rel
     return tolerance * tolerance >= dx * dx + dy * dy + dz * dz;
 }
 
+/// `tol` as an absolute tolerance for what is calculated from `a` and `b`. It is no finer than their
+/// coordinates are rounded, so that points far from the origin can lie on a curve or a plane.
+RyGeTol TolNear(const RyGePoint3d& a, const RyGePoint3d& b, RyGeTol tol);
+
 }  // namespace Norvane::Ko::detail
 
 inline bool RyGeVector3d::isEqualTo(const RyGeVector3d& v, const RyGeTol& tol) const

@@ -50,7 +50,7 @@ bool CrossLinearEnts(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, R
     const double x = std::abs(cross.x), y = std::abs(cross.y), z = std::abs(cross.z);
     const auto normal = x >= y && x >= z ? &RyGeVector3d::x : y >= z ? &RyGeVector3d::y : &RyGeVector3d::z;
     const double t = (a.origin() - b.origin()).crossProduct(a.direction()).*normal / cross.*normal;
-    if (!std::isfinite(t) || !b.isOnAtParam(t, tol)) return false;
+    if (!b.isOnAtParam(t, tol)) return false;
 
     // In the plane lines always cross, whatever rounding makes of the point.
     const RyGePoint3d crossing = b.evalPoint(t);
@@ -104,8 +104,7 @@ bool RyGeLinearEntIsColinear(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt
 
 bool RyGeLinearEntIsOnPlane(const RyGeImpLinearEnt3d& line, const RyGeImpPlanarEnt& plane, const RyGeTol& tol)
 {
-    return LineParallelToPlane(plane, line, tol) &&
-           FootOnPlane(plane, line.origin()).isEqualTo(line.origin(), tol);
+    return LineParallelToPlane(plane, line, tol) && IsInPlane(plane, line.origin(), tol);
 }
 
 bool MergeColinearSegments(RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, const RyGeTol& tol)

@@ -125,21 +125,19 @@ void RyGeImpLinearEnt3d::evaluate(int, RyGeCurveEvalRecord& record) const
 bool RyGeImpLinearEnt3d::getPerpendicularFoot(const RyGePoint3d& point, double& param,
                                               const RyGeTol& tol) const
 {
-    const CurvePoint foot = getClosestPointToPoint(point, tol);
-    const RyGeVector3d toPoint = point - foot.point;
-    if (!toPoint.isEqualTo(RyGeZeroVector3d, tol) && !toPoint.isPerpendicularWithin(direction_, tol))
-        return false;
-    param = foot.parameter;
-    return true;
+    const bool hasFoot = isOnAtParam(paramOf(point, tol), tol);
+    if (hasFoot) param = getClosestPointToPoint(point, tol).parameter;
+    return hasFoot;
+}
+
+bool RyGeImpLinearEnt3d::isOnWithParam(const RyGePoint3d& point, double& param, const RyGeTol& tol) const
+{
+    return RyGeImpCurve3d::isOnWithParam(point, param, TolNear(origin_, point, tol));
 }
 
 bool RyGeImpLinearEnt3d::isOnWithinBounds(const RyGePoint3d& point, const RyGeTol& tol) const
 {
-    const double t = paramOf(point);
-    return (!interval_.boundedBelow || t >= interval_.lower ||
-            point.isEqualTo(evalPoint(interval_.lower), tol)) &&
-           (!interval_.boundedAbove || t <= interval_.upper ||
-            point.isEqualTo(evalPoint(interval_.upper), tol));
+    return isOnAtParam(paramOf(point), tol);
 }
 
 bool RyGeImpLinearEnt3d::isPlanar(RyGeImpPlanarEnt& plane, const RyGeTol& tol) const

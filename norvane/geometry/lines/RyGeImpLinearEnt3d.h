@@ -67,6 +67,8 @@ public:
     bool getPerpendicularFoot(const RyGePoint3d& point, double& param,
                               const RyGeTol& tol = RyGeDefaultTol) const override;
 
+    bool isOnWithParam(const RyGePoint3d& point, double& param,
+                       const RyGeTol& tol = RyGeDefaultTol) const override;
     bool isOnWithinBounds(const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const override;
     /// The parameter of the point's foot on the carrier; 0 on an entity without length.
     double paramOf(const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const override

@@ -76,8 +76,7 @@ bool ArePlanesCoplanar(const RyGeImpPlanarEnt& a, const RyGeImpPlanarEnt& b, con
     };
     const double extentA = extentOf(a.origin()), extentB = extentOf(b.origin());
     const RyGePoint3d point = extentB > farOut && extentB > extentA ? FootOnPlane(b, a.origin()) : b.origin();
-    return FootOnPlane(a, point).isEqualTo(point, tol) &&
-           PlaneNormal(a).isParallelWithin(PlaneNormal(b), tol);
+    return IsInPlane(a, point, tol) && PlaneNormal(a).isParallelWithin(PlaneNormal(b), tol);
 }
 
 }  // namespace Norvane::Ko::detail

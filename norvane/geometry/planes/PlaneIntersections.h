@@ -16,6 +16,13 @@ inline RyGePoint3d FootOnPlane(const RyGeImpPlanarEnt& plane, const RyGePoint3d&
     return point - SignedDistanceToPlane(plane, point) * PlaneNormal(plane);
 }
 
+/// Whether the point lies in the plane, whatever its bounds.
+inline bool IsInPlane(const RyGeImpPlanarEnt& plane, const RyGePoint3d& point,
+                      const RyGeTol& tol = RyGeDefaultTol)
+{
+    return std::abs(SignedDistanceToPlane(plane, point)) <= TolNear(plane.origin(), point, tol).pointTol;
+}
+
 bool LineParallelToPlane(const RyGeImpPlanarEnt& plane, const RyGeImpLinearEnt3d& line,
                          const RyGeTol& tol = RyGeDefaultTol);
 

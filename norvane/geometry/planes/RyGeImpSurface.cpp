@@ -7,7 +7,8 @@ bool RyGeImpSurface::isKindOf(int kind, bool signedKinds) const
 
 bool RyGeImpSurface::isOn(const RyGePoint3d& point, const RyGeTol& tol) const
 {
-    return closestPointToPoint(point, tol).isEqualTo(point, tol);
+    const RyGePoint3d closest = closestPointToPoint(point, tol);
+    return closest.isEqualTo(point, Norvane::Ko::detail::TolNear(closest, point, tol));
 }
 
 bool RyGeImpSurface::isOnWithParam(const RyGePoint3d& point, RyGePoint2d& uv, const RyGeTol& tol) const

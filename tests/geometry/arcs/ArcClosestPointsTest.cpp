@@ -137,7 +137,7 @@ TEST(ArcClosestPoints, OfTwoArcsAgreeWithSampling)
             EXPECT_TRUE(a.arc.isOnAtParam(pair.onThis.parameter) &&
                         b.arc.isOnAtParam(pair.onOther.parameter));
         }
-        EXPECT_LE(missed, 1);
+        EXPECT_EQ(missed, 0);
     }
 }
 
@@ -163,6 +163,7 @@ TEST(ArcClosestPoints, PerpendicularFootNearestToTheStart)
         {"only foot on an arc", EllipseInPlane(2, 2, 0, 1), {1, 1, 0}, 3.0, pi / 4},
         {"centre of a circle", EllipseInPlane(2, 2), {0, 0, 0}, 1.0, {}},
         {"above a circle", EllipseInPlane(2, 2), {1, 1, 1}, 1.0, {}},
+        {"far out", {farOut, xAxis, {0, 0.6, 0.8}, 2, 2}, farOut + RyGeVector3d{3, 1.8, 2.4}, 1.0, pi / 4},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.what);

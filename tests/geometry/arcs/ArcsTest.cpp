@@ -104,6 +104,8 @@ TEST(Arcs, PointsLieOnTheirArcFarFromTheOriginToo)
         EXPECT_TRUE(sample.arc.isOnWithParam(point, param));
         EXPECT_NEAR(sample.arc.evalPoint(param).distanceTo(point), 0.0, 1e-8);
         EXPECT_FALSE(sample.arc.isOn(point + 1e-7 * sample.arc.normal()));
+        EXPECT_TRUE(sample.arc.isOnWithinBounds(sample.pointAt(sample.from)));
+        EXPECT_TRUE(sample.arc.isOnWithinBounds(sample.pointAt(sample.to)));
     }
     EXPECT_FALSE(EllipseInPlane(2, 1).isOn({infinity, 0, 0}));
     EXPECT_EQ(IntersectEllipArcLine(EllipseInPlane(2, 1), RyGeLine3d({infinity, 0, 0}, {0, 0, 0})).count, 0);

@@ -223,6 +223,31 @@ TEST(Lines, CrossingsInThePlaneSurviveSurveyCoordinates)
     EXPECT_GT(crossings, 200);
 }
 
+TEST(Lines, PointsLieOnTheirSegmentFarFromTheOriginToo)
+{
+    RandomPoints next;
+    const RyGeVector3d far = {5e6, -4.9e6, 300};
+    for (int i = 0; i < 1000; ++i) {
+        // A point of two segments that cross there.
+        const RyGePoint3d point = next() + far;
+        const RyGeVector3d u = next().asVector(), v = next().asVector();
+        const RyGeSegment3d segment(point - u, point + 3 * u), other(point - 0.7 * v, point + 1.1 * v);
+        const RyGeVector3d aside = u.perpendicularVector();
+        EXPECT_TRUE(segment.isOn(point));
+        EXPECT_FALSE(segment.isOn(point + 1e-7 * aside));
+        double param = 0.0;
+        EXPECT_TRUE(segment.getPerpendicularFoot(point + aside, param));
+        EXPECT_NEAR(param, 0.25, 1e-8 / u.length());
+        RyGePoint3d crossing;
+        EXPECT_TRUE(RyGeLinearEntIntersect(segment, other, crossing));
+        EXPECT_TRUE(segment.isOnWithinBounds(point + 3 * u));
+    }
+    // The origin of the line is rounded, not the point.
+    const RyGeSegment3d home({5e6, 1e6, 0}, {0, 0.1, 0});
+    for (double t = 0.9; t < 1.0; t += 0.001)
+        EXPECT_TRUE(home.isOn({5e6 * (1 - t), 1e6 * (1 - t) + 0.1 * t, 0})) << t;
+}
+
 TEST(Lines, UndefinedAndExtremeInput)
 {
     constexpr double infinity = std::numeric_limits<double>::infinity();

@@ -225,6 +225,15 @@ TEST(Planes, CoplanarityFarFromTheOrigin)
     EXPECT_FALSE(ArePlanesCoplanar(plane, shifted));
     const RyGePlane far(plane.evalPoint(3e6, 0.0), {1, 1, 1 + 1e-13});
     EXPECT_TRUE(ArePlanesCoplanar(plane, far));
+
+    // The plane x + y + z = 0 through points that are rounded.
+    for (int i = 0; i < 100; ++i) {
+        const RyGePoint3d a = {5e6 + 0.1 * i, -4.9e6 - 0.3 * i, -1e5 + 0.2 * i},
+                          b = {5e6 - 0.7 * i, -4.9e6 + 0.4 * i, -1e5 + 0.3 * i};
+        EXPECT_TRUE(RyGePlane(a, {1, 1, 1}).isOn(b));
+        EXPECT_FALSE(RyGePlane(a, {1, 1, 1}).isOn({b.x, b.y, b.z + 1e-7}));
+        EXPECT_TRUE(ArePlanesCoplanar(RyGePlane(a, {1, 1, 1}), RyGePlane(b, {1, 1, 1})));
+    }
 }
 
 TEST(PointSets, PlaneAndLineThroughNoisyPoints)
