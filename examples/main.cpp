@@ -81,6 +81,21 @@ void ShowSmoothing(PCDataHandle& data, ConsoleProgress& progress)
     std::printf("Smoothing: moves half of the points by less than %.4f\n", Median(shifts));
 }
 
+void ShowPlanes(PCDataHandle& data, ConsoleProgress& progress)
+{
+    PlaneDetectOption option = defaultPlaneDetectOption({0, 0, 1}, 0.01);
+    option.filterSmallPlanes = true;
+    option.useDirection = false;
+    PlaneResult result;
+    std::vector<PlaneEdge> edges;
+    if (!HasResult("Planes", DetectPlanes(data, option, result, edges, &progress))) return;
+    std::printf("Planes: %zu\n", result.planes.size());
+    for (const Plane& plane : result.planes)
+        std::printf("  %zu points around (%.2f, %.2f, %.2f), normal (%.2f, %.2f, %.2f)\n",
+                    plane.points.size(), plane.centre.x, plane.centre.y, plane.centre.z, plane.normal.x,
+                    plane.normal.y, plane.normal.z);
+}
+
 void ShowCylinders(PCDataHandle& data, ConsoleProgress& progress)
 {
     CylinderResult result;
@@ -161,6 +176,7 @@ int main(int argc, char** argv)
             throw std::runtime_error("too few points to find anything");
 
         ShowExtent(data);
+        ShowPlanes(data, progress);
         ShowCylinders(data, progress);
         ShowSpacing(data);
         ShowNormals(data, progress);

@@ -50,4 +50,97 @@ struct Plane {
     std::vector<Point3d> points;
 };
 
+/// What the operations that find all planes can be told. Each says which fields it reads.
+struct AutoPlaneOption {
+    /// Degrees between the normals of a plane and of its points.
+    double angleTolerance = defaults::angleTolerance;
+    /// Largest distance of a point from its plane, as a multiple of the mean point spacing, or in the unit of
+    /// the points.
+    double distanceFactor = defaults::distanceFactor;
+    bool useAbsoluteDistance = false;
+    double absoluteDistance = 0.0;
+    /// Leave out planes of fewer points than `minPlaneSizePercent` of all.
+    bool filterSmallPlanes = defaults::filterSmall;
+    double minPlaneSizePercent = defaults::minSizePercent;
+    /// Fewest points, close together, from which a plane is grown.
+    int minVoxelPoints = 10;
+    /// Edges: degrees within which boundary lines are made one.
+    double polyhedronAngle = defaults::mergeAngle;
+    /// Edges: how far one plane may end from the other, the widest gap within an edge, and how far apart the
+    /// ends of edges may be that meet in one corner, as multiples of the mean point spacing.
+    double polyhedronFactor1 = 3.0 * defaults::distanceFactor;
+    double polyhedronFactor2 = 10.0 * defaults::distanceFactor;
+    double polyhedronFactor3 = 3.0 * defaults::distanceFactor;
+    /// Edges: whether their ends are joined in corners.
+    bool polyhedronFlag = true;
+    /// See `PlaneDetectOption`.
+    int boundaryMode = 0;
+    /// Without effect.
+    double boundaryFactor = defaults::boundaryFactor;
+    bool computeBoundary = true;
+    /// Whether the result gets the points of each plane.
+    bool secondBoundaryFlag = false;
+};
+NORVANE_API AutoPlaneOption defaultAutoPlaneOption();
+/// For `AutoExtractPlane_Precise`: wider angle, larger seeds, no boundary.
+NORVANE_API AutoPlaneOption defaultAutoPlanePreciseOption();
+
+struct PlaneDetectOption {
+    /// Largest distance of a point from its plane: in the unit of the points, or as a multiple of the mean
+    /// point spacing.
+    bool useAbsoluteDistance = true;
+    double absoluteDistance = 0.0;
+    double angleTolerance = defaults::angleTolerance;
+    double distanceFactor = defaults::distanceFactor;
+    /// Leave out planes of fewer than 1,000 points, or than `minPlaneSizePercent` of all if that is more.
+    bool filterSmallPlanes = false;
+    double minPlaneSizePercent = defaults::minSizePercent;
+    /// Keep only planes along `direction`: with the vertical, the walls.
+    bool useDirection = true;
+    Vector3d direction;
+    /// Find the rim of each plane: 0 as lines and arcs, 1 as convex hull, 2 as a polygon that follows its
+    /// bays.
+    bool computeBoundary = false;
+    int boundaryMode = 0;
+};
+NORVANE_API PlaneDetectOption defaultPlaneDetectOption(Vector3d direction, double distance);
+
+struct Segment3dRecord {
+    Point3d start, end;
+};
+
+struct PlaneResult {
+    std::vector<Plane> planes;
+    /// Corners and edges of the polyhedron that the planes form, and the straight sides of all outlines, from
+    /// the operations that say so.
+    std::vector<Point3d> vertices;
+    std::vector<Segment3dRecord> edges;
+    std::vector<Segment3dRecord> outlineSegments;
+};
+
+/// Has no contents yet.
+struct PlaneEdge {};
+
+/// Finds all planes of a scan and appends them to the result, the largest first. The same data gives the same
+/// planes. Failed when there is none, InvalidInput for fewer than 4 points, Cancelled when the callback asked
+/// to stop; nothing is appended then. `edges` stays as it is.
+NORVANE_API ErrorCode DetectPlanes(PCDataHandle& data, const PlaneDetectOption& option, PlaneResult& result,
+                                   std::vector<PlaneEdge>& edges, IProgressCallback* callback);
+
+/// Three unit axes, each perpendicular to the others and right-handed.
+struct PrincipalAxisResult {
+    /// Along the line in which the two main planes meet.
+    Vector3d firstAxis;
+    Vector3d secondAxis;
+    /// The normal of the largest plane.
+    Vector3d thirdAxis;
+    /// The mean of all points.
+    Point3d centre;
+};
+
+/// How a building stands: from its largest plane and the largest one steeply across it. Failed, with the
+/// result untouched, when there are no two such planes.
+NORVANE_API ErrorCode EstimatePrincipalAxis(PCDataHandle& data, PrincipalAxisResult& result,
+                                            IProgressCallback* callback);
+
 }  // namespace Norvane::Ko

@@ -54,6 +54,19 @@ const std::vector<Operation>& Operations()
         {"ExtractSphere", With(ExtractSphere, defaultSphereOption())},
         {"ExtractTorus", With(ExtractTorus, defaultTorusOption())},
         {"ExtractPlane", With(ExtractPlane, defaultPlaneOption())},
+        {"DetectPlanes",
+         [](PCDataHandle& handle, IProgressCallback* callback) {
+             PlaneDetectOption option = defaultPlaneDetectOption({0, 0, 1}, 0.01);
+             option.computeBoundary = true;
+             PlaneResult result;
+             std::vector<PlaneEdge> edges;
+             return DetectPlanes(handle, option, result, edges, callback);
+         }},
+        {"EstimatePrincipalAxis",
+         [](PCDataHandle& handle, IProgressCallback* callback) {
+             PrincipalAxisResult result;
+             return EstimatePrincipalAxis(handle, result, callback);
+         }},
         {"DetectCylinders", With(DetectCylinders, defaultAutoCylinderOption())},
         {"SegmentPoints", Segment(SegmentPoints)},
         {"SegmentPoints_Diff", Segment(SegmentPoints_Diff)},

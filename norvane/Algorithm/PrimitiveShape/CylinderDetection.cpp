@@ -1,20 +1,17 @@
 #include "norvane/Algorithm/PrimitiveShape/CylinderDetection.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
-#include <cstdint>
 #include <deque>
-#include <functional>
 #include <memory>
 #include <numbers>
-#include <random>
 
 #include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderSums.h"
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/grids/PCXYZSpace.h"
+#include "norvane/core/numeric/RandomDraws.h"
 
 namespace Norvane::Ko::detail {
 
@@ -50,38 +47,6 @@ bool Fit(CylinderCandidate& candidate, Start start, bool withRange = false)
     return fit != nullptr;
 }
 
-/// The first numbers of the engine that every search of a cell draws from, seeded alike.
-constexpr int mostTrials = 52;
-const std::array<std::uint32_t, mostTrials>& TrialDraws()
-{
-    static const auto draws = [] {
-        std::array<std::uint32_t, mostTrials> numbers;
-        std::mt19937 engine(1);
-        std::generate(numbers.begin(), numbers.end(), std::ref(engine));
-        return numbers;
-    }();
-    return draws;
-}
-
-struct CellPlace {
-    int i, j, k;
-};
-
-/// Removes the elements at `positions`, which ascend.
-void RemoveAt(std::vector<int>& list, const std::vector<std::size_t>& positions)
-{
-    auto next = positions.begin();
-    std::size_t kept = 0;
-    for (std::size_t position = 0; position < list.size(); ++position) {
-        if (next != positions.end() && *next == position) {
-            ++next;
-        } else {
-            list[kept++] = list[position];
-        }
-    }
-    list.resize(kept);
-}
-
 class AutoCylinderDetectHandle {
 public:
     AutoCylinderDetectHandle(PCDataBase& data, const AutoCylinderOption& option, double spacing)
@@ -101,9 +66,9 @@ public:
         for (int column = 0; column < columns; ++column) {
             if (ticker.tick(static_cast<std::uint64_t>(column))) return ErrorCode::Cancelled;
             for (int k = 0; k < grid_.GetSizeZ(); ++k) {
-                const CellPlace place = {column / grid_.GetSizeY(), column % grid_.GetSizeY(), k};
+                const PCXYZSpace::Place place = {column / grid_.GetSizeY(), column % grid_.GetSizeY(), k};
                 CylinderCandidate candidate;
-                if (!findSeed(cellAt(place).GetPtIndices(), candidate)) continue;
+                if (!findSeed(cellAt(place), candidate)) continue;
                 const ErrorCode grown = grow(place, candidate, progress);
                 if (grown == ErrorCode::Cancelled) return grown;
                 if (grown == ErrorCode::Success && complete(candidate)) found.push_back(std::move(candidate));
@@ -126,22 +91,18 @@ private:
         std::vector<PCIndexGrid*> visitedCells = {};
     };
 
-    PCIndexGrid& cellAt(const CellPlace& place) { return *grid_.GetGrid(place.i, place.j, place.k); }
+    PCIndexGrid& cellAt(const PCXYZSpace::Place& place) { return *grid_.GetGrid(place.i, place.j, place.k); }
     bool hasValidRadius(const PrimitiveShapesNS::Cylinder& cylinder) const
     {
         return cylinder.radius >= option_.cylinderValue2 && cylinder.radius <= option_.cylinderValue1;
     }
 
-    bool findSeed(std::vector<int>& cell, CylinderCandidate& seed) const;
-    ErrorCode grow(const CellPlace& seed, CylinderCandidate& candidate, Progress& progress);
-    ErrorCode growFrom(const CellPlace& start, Growth& growth, Progress& progress);
+    bool findSeed(PCIndexGrid& cell, CylinderCandidate& seed) const;
+    ErrorCode grow(const PCXYZSpace::Place& seed, CylinderCandidate& candidate, Progress& progress);
+    ErrorCode growFrom(const PCXYZSpace::Place& start, Growth& growth, Progress& progress);
     bool addPoints(PCIndexGrid& cell, Growth& growth) const;
     bool complete(CylinderCandidate& candidate) const;
     bool verify(CylinderCandidate& candidate) const;
-    /// Calls `visit` with each neighbour of a cell that exists and holds points.
-    template <class Visit>
-    void forEachNeighbour(const CellPlace& place, const Visit& visit);
-
     const std::vector<Point3d>& points_;
     const std::vector<Vector3d>& normals_;
     const AutoCylinderOption& option_;
@@ -149,33 +110,19 @@ private:
     PCXYZSpace grid_;
 };
 
-template <class Visit>
-void AutoCylinderDetectHandle::forEachNeighbour(const CellPlace& place, const Visit& visit)
-{
-    for (int i = place.i - 1; i <= place.i + 1; ++i) {
-        for (int j = place.j - 1; j <= place.j + 1; ++j) {
-            for (int k = place.k - 1; k <= place.k + 1; ++k) {
-                if (i == place.i && j == place.j && k == place.k) continue;
-                PCIndexGrid* cell = grid_.GetGrid(i, j, k);
-                if (cell != nullptr && !cell->IsEmpty()) visit(CellPlace{i, j, k}, *cell);
-            }
-        }
-    }
-}
-
 /// The cylinder that explains most points of a cell, tried from up to 52 small neighbourhoods. Takes its
 /// points out of the cell.
-bool AutoCylinderDetectHandle::findSeed(std::vector<int>& cell, CylinderCandidate& seed) const
+bool AutoCylinderDetectHandle::findSeed(PCIndexGrid& cell, CylinderCandidate& seed) const
 {
-    constexpr std::size_t fewestPoints = 6, largestSample = 500;
+    constexpr std::size_t mostTrials = 52, fewestPoints = 6, largestSample = 500;
     constexpr double sampleRadius = 2.5;  // in point spacings of the cell
-    const std::size_t count = cell.size();
+    const std::size_t count = cell.GetPtIndices().size();
     if (count < fewestPoints) return false;
 
     std::vector<Point3d> hostPoints;
     std::vector<RyGePoint3d> points;
     std::vector<RyGeVector3d> normals;
-    for (int i : cell) {
+    for (int i : cell.GetPtIndices()) {
         hostPoints.push_back(points_[i]);
         points.push_back(ToRyGePoint3d(points_[i]));
         normals.push_back(ToRyGeVector3d(normals_[i]));
@@ -185,7 +132,7 @@ bool AutoCylinderDetectHandle::findSeed(std::vector<int>& cell, CylinderCandidat
 
     std::vector<std::size_t> neighbours, inliers, best;
     std::vector<bool> tried(count, false);
-    for (std::uint32_t draw : TrialDraws()) {
+    for (std::uint32_t draw : FirstDraws<mostTrials>()) {
         const std::size_t start = draw % count;
         if (tried[start]) continue;
         tried[start] = true;
@@ -223,13 +170,13 @@ bool AutoCylinderDetectHandle::findSeed(std::vector<int>& cell, CylinderCandidat
     }
     if (best.empty() || static_cast<int>(best.size()) < option_.minVoxelPoints || !hasValidRadius(seed.shape))
         return false;
-    RemoveAt(cell, best);
+    cell.RemoveAt(best);
     return true;
 }
 
 /// Lets the cylinder take up points cell by cell, beginning around its seed. Failed when its radius gets out
 /// of range.
-ErrorCode AutoCylinderDetectHandle::grow(const CellPlace& seed, CylinderCandidate& candidate,
+ErrorCode AutoCylinderDetectHandle::grow(const PCXYZSpace::Place& seed, CylinderCandidate& candidate,
                                          Progress& progress)
 {
     Growth growth = {candidate, CylinderSums(candidate.shape)};
@@ -239,7 +186,7 @@ ErrorCode AutoCylinderDetectHandle::grow(const CellPlace& seed, CylinderCandidat
     growth.visitedCells.push_back(&cellAt(seed));
 
     ErrorCode code = ErrorCode::Success;
-    forEachNeighbour(seed, [&](const CellPlace& place, PCIndexGrid& cell) {
+    grid_.ForEachNeighbour(seed, [&](const PCXYZSpace::Place& place, PCIndexGrid& cell) {
         if (code != ErrorCode::Success) return;
         if (!growth.hasValidRadius) {
             code = ErrorCode::Failed;
@@ -252,19 +199,20 @@ ErrorCode AutoCylinderDetectHandle::grow(const CellPlace& seed, CylinderCandidat
     return code;
 }
 
-ErrorCode AutoCylinderDetectHandle::growFrom(const CellPlace& start, Growth& growth, Progress& progress)
+ErrorCode AutoCylinderDetectHandle::growFrom(const PCXYZSpace::Place& start, Growth& growth,
+                                             Progress& progress)
 {
     constexpr std::size_t questionInterval = 256;
-    std::deque<CellPlace> waiting;
-    const auto queueNeighbours = [&](const CellPlace& place) {
-        forEachNeighbour(place, [&](const CellPlace& neighbour, const PCIndexGrid& cell) {
+    std::deque<PCXYZSpace::Place> waiting;
+    const auto queueNeighbours = [&](const PCXYZSpace::Place& place) {
+        grid_.ForEachNeighbour(place, [&](const PCXYZSpace::Place& neighbour, const PCIndexGrid& cell) {
             if (!cell.IsFlag(visited)) waiting.push_back(neighbour);
         });
     };
     queueNeighbours(start);
     for (std::size_t visits = 0; !waiting.empty(); ++visits) {
         if (visits % questionInterval == 0 && progress.isCancelled()) return ErrorCode::Cancelled;
-        const CellPlace place = waiting.front();
+        const PCXYZSpace::Place place = waiting.front();
         waiting.pop_front();
         if (addPoints(cellAt(place), growth)) queueNeighbours(place);
     }
@@ -279,7 +227,7 @@ bool AutoCylinderDetectHandle::addPoints(PCIndexGrid& cell, Growth& growth) cons
     cell.SetFlag(visited);
     growth.visitedCells.push_back(&cell);
     growth.hasValidRadius = true;
-    std::vector<int>& indices = cell.GetPtIndices();
+    const std::vector<int>& indices = cell.GetPtIndices();
     if (indices.size() < 2) return false;
 
     std::vector<std::size_t> accepted;
@@ -296,7 +244,7 @@ bool AutoCylinderDetectHandle::addPoints(PCIndexGrid& cell, Growth& growth) cons
         growth.pointsSinceFit = 0;
         growth.hasValidRadius = hasValidRadius(candidate.shape);
     }
-    RemoveAt(indices, accepted);
+    cell.RemoveAt(accepted);
     return growth.hasValidRadius && !accepted.empty();
 }
 

@@ -36,6 +36,13 @@ public:
             cell.SetFlag(0);
     }
 
+    template <class Visit>
+    void ForEachCell(const Visit& visit) const
+    {
+        for (const Cell& cell : cells_)
+            visit(cell);
+    }
+
     /// Frees all cells.
     void Clear()
     {

@@ -23,6 +23,20 @@ public:
     void Reserve(std::size_t count) { entries_.reserve(count); }
     void PushBack(const Entry& entry) { entries_.push_back(entry); }
     void ClearPoints() { entries_.clear(); }
+    /// Takes out the entries at `positions`, which ascend.
+    void RemoveAt(const std::vector<std::size_t>& positions)
+    {
+        auto next = positions.begin();
+        std::size_t kept = 0;
+        for (std::size_t position = 0; position < entries_.size(); ++position) {
+            if (next != positions.end() && *next == position) {
+                ++next;
+            } else {
+                entries_[kept++] = entries_[position];
+            }
+        }
+        entries_.resize(kept);
+    }
     void EmptyIfInvalid()
     {
         if (!IsValid()) ClearPoints();

@@ -19,4 +19,22 @@ public:
     PCIndexGrid* GetGrid(const RyGePoint3d& p, int& i, int& j, int& k) { return find(p, i, j, k); }
     PCIndexGrid* GetGrid(int i, int j, int k) { return cellAt(i, j, k); }
     BBox GetGridBox(int i, int j, int k) const { return boxOfCell(i, j, k); }
+
+    struct Place {
+        int i, j, k;
+    };
+    /// Calls `visit(place, cell)` for the up to 26 cells around a place that hold points.
+    template <class Visit>
+    void ForEachNeighbour(const Place& place, const Visit& visit)
+    {
+        for (int i = place.i - 1; i <= place.i + 1; ++i) {
+            for (int j = place.j - 1; j <= place.j + 1; ++j) {
+                for (int k = place.k - 1; k <= place.k + 1; ++k) {
+                    if (i == place.i && j == place.j && k == place.k) continue;
+                    PCIndexGrid* cell = cellAt(i, j, k);
+                    if (cell != nullptr && !cell->IsEmpty()) visit(Place{i, j, k}, *cell);
+                }
+            }
+        }
+    }
 };

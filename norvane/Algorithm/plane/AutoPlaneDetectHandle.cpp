@@ -1,0 +1,270 @@
+#include "norvane/Algorithm/plane/AutoPlaneDetectHandle.h"
+
+#include <algorithm>
+#include <cmath>
+#include <deque>
+#include <numbers>
+
+#include "norvane/core/data/PointReader.h"
+#include "norvane/core/fitting/PlaneSums.h"
+#include "norvane/core/grids/PCXYZSpace.h"
+#include "norvane/core/numeric/RandomDraws.h"
+#include "norvane/core/progress/Progress.h"
+
+namespace Norvane::Ko {
+
+using namespace detail;
+
+namespace {
+
+// What a cell's flag says of its points.
+constexpr int taken = 2, leftOver = 8, partlyTaken = 16;
+
+int FlagFor(std::size_t takenCount, std::size_t count)
+{
+    if (takenCount == 0) return leftOver;
+    return takenCount >= static_cast<std::size_t>(0.95 * static_cast<double>(count)) ? taken : partlyTaken;
+}
+
+/// A plane that takes up points.
+struct GrowingPlane {
+    RyGePoint3d centre;
+    RyGeVector3d normal;
+    std::vector<RyGePoint3d> points = {};
+    PlaneSums sums = {};
+    int pointsSinceFit = 0;
+
+    void add(const RyGePoint3d& p)
+    {
+        points.push_back(p);
+        sums.add(p);
+        ++pointsSinceFit;
+    }
+};
+
+class PlaneGrower {
+public:
+    PlaneGrower(PCDataBase& data, const AutoPlaneOption& option, bool useNormals);
+
+    bool hasGrid() const { return grid_.GetSizeX() > 0; }
+    PCXYZSpace& grid() { return grid_; }
+
+    /// The plane on which most points of a cell lie, tried from up to 20 small neighbourhoods. Takes its
+    /// points out of the cell.
+    bool findSeed(PCIndexGrid& cell, GrowingPlane& plane) const;
+    /// Lets the plane take up points from the cells around `start` and on from there.
+    ErrorCode grow(const PCXYZSpace::Place& start, GrowingPlane& plane, Progress& progress);
+
+private:
+    bool isOn(const RyGePoint3d& centre, const RyGeVector3d& normal, int i, const RyGePoint3d& p) const
+    {
+        if (!(std::abs((p - centre).dotProduct(normal)) <= distance_)) return false;
+        return !useNormals_ || std::abs(ToRyGeVector3d(data_.normalAt(i)).dotProduct(normal)) >= cosine_;
+    }
+    bool addPoints(PCIndexGrid& cell, GrowingPlane& plane) const;
+
+    PCDataBase& data_;
+    PointReader points_;
+    bool useNormals_;
+    double distance_;
+    double cosine_;
+    std::size_t minVoxelPoints_;
+    PCXYZSpace grid_;
+};
+
+PlaneGrower::PlaneGrower(PCDataBase& data, const AutoPlaneOption& option, bool useNormals)
+    : data_(data),
+      points_(data),
+      useNormals_(useNormals),
+      distance_(option.useAbsoluteDistance ? option.absoluteDistance
+                                           : data.getDensity(1000, 10) * option.distanceFactor),
+      cosine_(std::cos(option.angleTolerance * std::numbers::pi / 180.0)),
+      minVoxelPoints_(static_cast<std::size_t>(std::max(option.minVoxelPoints, 1)))
+{
+    constexpr int pointsPerCell = 30, fewestPerCell = 10;
+    grid_.BuildGrid(data, pointsPerCell);
+    // The thinnest side of a flat cloud makes for cells with hardly a point.
+    const auto isTooFine = [this, &data] {
+        std::size_t cells = 0, occupied = 0;
+        grid_.ForEachCell([&](const PCIndexGrid& cell) {
+            ++cells;
+            occupied += !cell.IsEmpty();
+        });
+        return cells > 1 && data.size() < fewestPerCell * occupied;
+    };
+    while (isTooFine())
+        grid_.BuildGrid(data, 2.0 * grid_.GetCellDimension());
+}
+
+/// The places in `points` of those nearest to the one at `start`, without itself.
+std::vector<std::size_t> NearestTo(std::size_t start, const std::vector<RyGePoint3d>& points,
+                                   std::size_t count)
+{
+    std::vector<std::pair<double, std::size_t>> distances;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        if (i != start) distances.emplace_back((points[i] - points[start]).lengthSquared(), i);
+    }
+    count = std::min(count, distances.size());
+    std::partial_sort(distances.begin(), distances.begin() + static_cast<std::ptrdiff_t>(count),
+                      distances.end());
+    std::vector<std::size_t> nearest(count);
+    std::transform(distances.begin(), distances.begin() + static_cast<std::ptrdiff_t>(count), nearest.begin(),
+                   [](const auto& neighbour) { return neighbour.second; });
+    return nearest;
+}
+
+bool PlaneGrower::findSeed(PCIndexGrid& cell, GrowingPlane& plane) const
+{
+    constexpr std::size_t mostTrials = 20, fewestPoints = 10, sampleSize = 10;
+    const std::vector<int>& indices = cell.GetPtIndices();
+    const std::size_t count = indices.size();
+    if (count < fewestPoints) {
+        cell.SetFlag(leftOver);
+        return false;
+    }
+    std::vector<RyGePoint3d> points;
+    for (int i : indices)
+        points.push_back(points_[static_cast<std::size_t>(i)]);
+
+    std::vector<std::size_t> inliers, best;
+    std::vector<bool> tried(count, false);
+    for (std::uint32_t draw : FirstDraws<mostTrials>()) {
+        const std::size_t start = draw % count;
+        if (tried[start]) continue;
+        tried[start] = true;
+        const std::vector<std::size_t> sample = NearestTo(start, points, sampleSize);
+        PlaneSums sums;
+        for (std::size_t position : sample)
+            sums.add(points[position]);
+        RyGePoint3d centre;
+        RyGeVector3d normal;
+        sums.fit(centre, normal);
+        const auto isInlier = [&](std::size_t position) {
+            return isOn(centre, normal, indices[position], points[position]);
+        };
+        if (!std::ranges::all_of(sample, isInlier)) continue;
+
+        inliers.clear();
+        for (std::size_t position = 0; position < count; ++position) {
+            if (isInlier(position)) inliers.push_back(position);
+        }
+        if (inliers.size() <= best.size()) continue;
+        best = inliers;
+        if (best.size() == count) break;
+    }
+    if (best.size() < minVoxelPoints_) return false;
+    for (std::size_t position : best)
+        plane.add(points[position]);
+    plane.sums.fit(plane.centre, plane.normal);
+    plane.pointsSinceFit = 0;
+    cell.RemoveAt(best);
+    cell.SetFlag(FlagFor(best.size(), count));
+    return true;
+}
+
+bool PlaneGrower::addPoints(PCIndexGrid& cell, GrowingPlane& plane) const
+{
+    constexpr int refitInterval = 50;
+    const std::vector<int>& indices = cell.GetPtIndices();
+    const std::size_t count = indices.size();
+    if (count < 2) return false;
+    std::vector<std::size_t> accepted;
+    for (std::size_t position = 0; position < count; ++position) {
+        const RyGePoint3d p = points_[static_cast<std::size_t>(indices[position])];
+        if (!isOn(plane.centre, plane.normal, indices[position], p)) continue;
+        plane.add(p);
+        accepted.push_back(position);
+    }
+    if (!accepted.empty()) cell.RemoveAt(accepted);
+    if (plane.pointsSinceFit > refitInterval) {
+        plane.sums.fit(plane.centre, plane.normal);
+        plane.pointsSinceFit = 0;
+    }
+    cell.SetFlag(FlagFor(accepted.size(), count));
+    return !accepted.empty();
+}
+
+ErrorCode PlaneGrower::grow(const PCXYZSpace::Place& start, GrowingPlane& plane, Progress& progress)
+{
+    constexpr std::size_t questionInterval = 4096;
+    std::deque<PCXYZSpace::Place> waiting;
+    const auto queueNeighbours = [&](const PCXYZSpace::Place& place) {
+        grid_.ForEachNeighbour(
+            place, [&](const PCXYZSpace::Place& next, const PCIndexGrid&) { waiting.push_back(next); });
+    };
+    queueNeighbours(start);
+    for (std::size_t visits = 0; !waiting.empty(); ++visits) {
+        if (visits % questionInterval == 0 && progress.isCancelled()) return ErrorCode::Cancelled;
+        const PCXYZSpace::Place place = waiting.front();
+        waiting.pop_front();
+        if (addPoints(*grid_.GetGrid(place.i, place.j, place.k), plane)) queueNeighbours(place);
+    }
+    return ErrorCode::Success;
+}
+
+PlaneInfo ToPlaneInfo(GrowingPlane&& plane)
+{
+    PlaneInfo info;
+    info.centre = plane.centre;
+    info.normal = plane.normal;
+    info.points = std::move(plane.points);
+    return info;
+}
+
+}  // namespace
+
+ErrorCode AutoPlaneDetectHandle::DetectAll(PCDataBase& data, const AutoPlaneOption& option, bool useNormals,
+                                           std::vector<PlaneInfo>& planes, Progress& progress)
+{
+    constexpr std::size_t fewestPoints = 4;
+    constexpr double smallestPlane = 1000.0;
+    planes.clear();
+    if (data.size() < fewestPoints) return ErrorCode::InvalidInput;
+
+    PlaneGrower grower(data, option, useNormals);
+    PCXYZSpace& grid = grower.grid();
+    const double share = static_cast<double>(data.size()) * option.minPlaneSizePercent * 0.01;
+    const double minSize = option.filterSmallPlanes ? std::floor(std::max(smallestPlane, share)) : 0.0;
+    const int columns = grid.GetSizeX() * grid.GetSizeY();
+    ProgressTicker ticker(progress, static_cast<std::uint64_t>(columns));
+    for (int column = 0; column < columns; ++column) {
+        if (ticker.tick(static_cast<std::uint64_t>(column))) return ErrorCode::Cancelled;
+        for (int k = 0; k < grid.GetSizeZ(); ++k) {
+            const PCXYZSpace::Place place = {column / grid.GetSizeY(), column % grid.GetSizeY(), k};
+            PCIndexGrid& cell = *grid.GetGrid(place.i, place.j, place.k);
+            GrowingPlane plane;
+            if (cell.IsEmpty() || cell.IsFlag(taken | partlyTaken) || !grower.findSeed(cell, plane)) continue;
+            if (grower.grow(place, plane, progress) == ErrorCode::Cancelled) return ErrorCode::Cancelled;
+            if (static_cast<double>(plane.points.size()) > minSize)
+                planes.push_back(ToPlaneInfo(std::move(plane)));
+        }
+    }
+    std::stable_sort(planes.begin(), planes.end(), ComparePlaneInfoBySize);
+    return planes.empty() ? ErrorCode::Failed : ErrorCode::Success;
+}
+
+ErrorCode AutoPlaneDetectHandle::ExtendOnePlane(PCDataBase& data, const AutoPlaneOption& option,
+                                                const RyGePoint3d& point, const RyGeVector3d& normal,
+                                                bool useNormals, PlaneInfo& plane, Progress& progress)
+{
+    PlaneGrower grower(data, option, useNormals);
+    PCXYZSpace::Place start;
+    if (grower.grid().GetGrid(point, start.i, start.j, start.k) == nullptr) return ErrorCode::Failed;
+
+    GrowingPlane growing = {point, normal};
+    for (const RyGePoint3d& p : plane.points)
+        growing.add(p);
+    const ErrorCode code = grower.grow(start, growing, progress);
+    plane.points = std::move(growing.points);
+    if (code != ErrorCode::Success) return code;
+    const double minSize = std::floor(static_cast<double>(data.size()) * option.minPlaneSizePercent);
+    if (option.filterSmallPlanes && static_cast<double>(plane.points.size()) <= minSize) {
+        plane.points.clear();
+    } else {
+        plane.centre = growing.centre;
+        plane.normal = growing.normal;
+    }
+    return ErrorCode::Success;
+}
+
+}  // namespace Norvane::Ko

@@ -1,0 +1,158 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+#include "norvane/Algorithm/plane/AutoPlaneDetectHandle.h"
+#include "norvane/api/Planes.h"
+#include "norvane/core/data/PCDataDefault.h"
+#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/progress/Progress.h"
+#include "tests/support/Scenes.h"
+#include "tests/support/TestData.h"
+
+namespace Norvane::Ko {
+namespace {
+
+constexpr double degree = 0.017453292519943295;
+
+struct Wall {
+    RyGePoint3d corner;
+    RyGeVector3d side1, side2;
+
+    RyGeVector3d normal() const { return side1.crossProduct(side2).normalized(); }
+    double area() const { return side1.crossProduct(side2).length(); }
+};
+
+/// The planes found that are the wall: normal within 0.3 degrees, offset within a centimetre.
+std::vector<const Plane*> Matches(const Wall& wall, const std::vector<Plane>& planes)
+{
+    std::vector<const Plane*> matches;
+    for (const Plane& plane : planes) {
+        const double sine = ToRyGeVector3d(plane.normal).crossProduct(wall.normal()).length();
+        const double offset = (ToRyGePoint3d(plane.centre) - wall.corner).dotProduct(wall.normal());
+        if (sine < std::sin(0.3 * degree) && std::abs(offset) < 0.01) matches.push_back(&plane);
+    }
+    return matches;
+}
+
+std::vector<Wall> SidesOfRoom(const RyGePoint3d& corner)
+{
+    const RyGeVector3d x = {6, 0, 0}, y = {0, 4, 0}, z = {0, 0, 3};
+    return {{corner, x, y},     {corner + z, x, y}, {corner, x, z},
+            {corner + y, x, z}, {corner, y, z},     {corner + x, y, z}};
+}
+
+Scene ScanOf(const std::vector<Wall>& walls, double spacing, double noise)
+{
+    Scene scene(spacing, noise);
+    for (const Wall& wall : walls)
+        scene.addRectangle(wall.corner, wall.side1, wall.side2);
+    scene.shuffle();
+    return scene;
+}
+
+PlaneDetectOption AllPlanes()
+{
+    PlaneDetectOption option = defaultPlaneDetectOption({0, 0, 1}, 0.0);
+    option.useAbsoluteDistance = false;
+    option.filterSmallPlanes = true;
+    option.useDirection = false;
+    return option;
+}
+
+TEST(DetectPlanes, SixSidesOfARoom)
+{
+    for (const RyGePoint3d& corner : {RyGePoint3d{0, 0, 0}, {500000, 5000000, 300}}) {
+        const std::vector<Wall> walls = SidesOfRoom(corner);
+        const Scene scene = ScanOf(walls, 0.035, 0.002);
+        TestData data(scene.hostPoints());
+        PlaneResult result;
+        std::vector<PlaneEdge> edges;
+        ASSERT_EQ(DetectPlanes(data.handle, AllPlanes(), result, edges, nullptr), ErrorCode::Success);
+        ASSERT_EQ(result.planes.size(), 6u);
+        const auto bySize = [](const Plane& a, const Plane& b) { return a.points.size() > b.points.size(); };
+        EXPECT_TRUE(std::is_sorted(result.planes.begin(), result.planes.end(), bySize));
+        for (const Wall& wall : walls) {
+            const std::vector<const Plane*> matches = Matches(wall, result.planes);
+            ASSERT_EQ(matches.size(), 1u);
+            const double share = wall.area() / 108.0;
+            EXPECT_NEAR(static_cast<double>(matches[0]->points.size()),
+                        share * static_cast<double>(scene.size()),
+                        0.12 * share * static_cast<double>(scene.size()));
+        }
+
+        PlaneDetectOption upright = AllPlanes();
+        upright.useDirection = true;
+        PlaneResult walls4, again;
+        ASSERT_EQ(DetectPlanes(data.handle, upright, walls4, edges, nullptr), ErrorCode::Success);
+        EXPECT_EQ(walls4.planes.size(), 4u);
+        ASSERT_EQ(DetectPlanes(data.handle, AllPlanes(), again, edges, nullptr), ErrorCode::Success);
+        for (std::size_t i = 0; i < 6; ++i)
+            EXPECT_EQ(again.planes[i].points.size(), result.planes[i].points.size());
+    }
+}
+
+TEST(DetectPlanes, FlatClouds)
+{
+    const Wall ground = {{0, 0, 0}, {10, 0, 0}, {0, 10, 0}}, wall = {{2, 0, 0}, {0, 7, 0}, {0, 0, 3}};
+    for (const Wall& only : {ground, wall}) {
+        for (const double noise : {0.0, 0.001}) {
+            const Scene scene = ScanOf({only}, 0.05, noise);
+            TestData data(scene.hostPoints());
+            PlaneResult result;
+            std::vector<PlaneEdge> edges;
+            ASSERT_EQ(DetectPlanes(data.handle, AllPlanes(), result, edges, nullptr), ErrorCode::Success);
+            ASSERT_EQ(result.planes.size(), 1u);
+            EXPECT_GE(result.planes[0].points.size(), scene.size() * 99 / 100);
+        }
+    }
+}
+
+TEST(DetectPlanes, PrincipalAxes)
+{
+    const double turn = 30 * degree;
+    const RyGeVector3d along = {std::cos(turn), std::sin(turn), 0};
+    const Wall floor = {{0, 0, 0}, 5.0 * along, 5.0 * RyGeVector3d{-along.y, along.x, 0}},
+               wall = {{0, 0, 0}, 5.0 * along, {0, 0, 2.5}};
+    TestData data(ScanOf({floor, wall}, 0.03, 0.001).hostPoints());
+    PrincipalAxisResult axes;
+    ASSERT_EQ(EstimatePrincipalAxis(data.handle, axes, nullptr), ErrorCode::Success);
+    const RyGeVector3d a = ToRyGeVector3d(axes.firstAxis), b = ToRyGeVector3d(axes.secondAxis),
+                       c = ToRyGeVector3d(axes.thirdAxis);
+    EXPECT_LE(a.crossProduct(along).length(), std::sin(0.3 * degree));
+    EXPECT_NEAR(std::abs(c.z), 1.0, 1e-5);
+    EXPECT_LE((a.crossProduct(b) - c).length(), 1e-9);
+
+    TestData storeys(ScanOf({floor, {{0, 0, 3}, floor.side1, floor.side2}}, 0.05, 0.001).hostPoints());
+    PCDataHandle empty;
+    EXPECT_EQ(EstimatePrincipalAxis(storeys.handle, axes, nullptr), ErrorCode::Failed);
+    EXPECT_EQ(EstimatePrincipalAxis(empty, axes, nullptr), ErrorCode::Failed);
+    EXPECT_EQ(ToRyGeVector3d(axes.firstAxis), a);
+}
+
+TEST(DetectPlanes, GrowsOnePlaneFromAPoint)
+{
+    const std::vector<Wall> walls = SidesOfRoom({0, 0, 0});
+    const Scene scene = ScanOf(walls, 0.04, 0.002);
+    PCDataDefault data(scene.hostPoints());
+    data.getNormals();
+    AutoPlaneOption option = defaultAutoPlaneOption();
+    option.filterSmallPlanes = false;
+    PlaneInfo plane;
+    ASSERT_EQ(AutoPlaneDetectHandle::ExtendOnePlane(data, option, {3, 4, 1.5}, {0, 1, 0}, true, plane,
+                                                    DummyProgress::instance()),
+              ErrorCode::Success);
+    // The normals near an edge of the room are those of neither wall.
+    const double own = walls[3].area() / 108.0 * static_cast<double>(scene.size());
+    EXPECT_NEAR(static_cast<double>(plane.points.size()), own, 0.1 * own);
+    EXPECT_NEAR(std::abs(plane.normal.y), 1.0, 1e-5);
+    EXPECT_NEAR(plane.centre.y, 4.0, 0.002);
+    EXPECT_EQ(AutoPlaneDetectHandle::ExtendOnePlane(data, option, {3, 9, 1.5}, {0, 1, 0}, true, plane,
+                                                    DummyProgress::instance()),
+              ErrorCode::Failed);
+}
+
+}  // namespace
+}  // namespace Norvane::Ko
