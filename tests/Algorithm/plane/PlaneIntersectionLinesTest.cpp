@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "norvane/core/progress/Progress.h"
-#include "tests/support/ProgressRecorder.h"
+#include "tests/support/PolyhedronEdges.h"
 #include "tests/support/Scenes.h"
 
 namespace Norvane::Ko {
@@ -26,14 +26,6 @@ ErrorCode FindEdges(const std::vector<PlaneInfo>& planes, std::vector<LineInterv
 {
     return ComputePlaneIntersectionLines(planes, {.spacing = EstimatePointSpacing(planes)}, edges,
                                          DummyProgress::instance());
-}
-
-/// How many ends of edges lie within `tolerance` of the place.
-std::ptrdiff_t CountEndsAt(const std::vector<LineInterval>& edges, const RyGePoint3d& place, double tolerance)
-{
-    return std::ranges::count_if(edges, [&](const LineInterval& edge) {
-        return edge.start.distanceTo(place) <= tolerance || edge.end.distanceTo(place) <= tolerance;
-    });
 }
 
 TEST(PlaneIntersectionLines, EdgesOfACubeMeetInItsCorners)
@@ -58,16 +50,9 @@ TEST(PlaneIntersectionLines, EdgesOfACubeMeetInItsCorners)
         if (c.withOutlier) planes[0].points.push_back({0, 1e6, 1e6});
         std::vector<LineInterval> edges;
         ASSERT_EQ(FindEdges(planes, edges), ErrorCode::Success);
-        EXPECT_EQ(edges.size(), 12U);
-        const auto expectEdgesInCorners = [&](double tolerance) {
-            for (int corner = 0; corner < 8; ++corner) {
-                const RyGeVector3d place = {2.0 * (corner & 1), 1.0 * (corner & 2), 0.5 * (corner & 4)};
-                EXPECT_EQ(CountEndsAt(edges, c.origin + c.scale * place, c.scale * tolerance), 3);
-            }
-        };
-        expectEdgesInCorners(0.1);
+        ExpectEdgesOfCube(edges, c.origin, 2.0 * c.scale, 0.1 * c.scale);
         SnapPolyhedronEdges(edges, 6.0 * EstimatePointSpacing(planes));
-        expectEdgesInCorners(0.001);
+        ExpectEdgesOfCube(edges, c.origin, 2.0 * c.scale, 0.001 * c.scale);
     }
 }
 
@@ -86,7 +71,7 @@ TEST(PlaneIntersectionLines, EdgesAreInterruptedWhereOnePlaneIs)
     ASSERT_EQ(FindEdges(planes, edges), ErrorCode::Success);
     ASSERT_EQ(edges.size(), 2U);
     for (const double x : {0.0, 3.0, 4.5, 6.0})
-        EXPECT_EQ(CountEndsAt(edges, {x, 2, 0}, 0.05), 1) << x;
+        EXPECT_EQ(CountEdgesAt(edges, {x, 2, 0}, 0.05), 1) << x;
     EXPECT_EQ(edges[0].planes, (std::vector<std::size_t>{0, 1}));
 
     // Ends on one line stay apart however near they are: there is no corner between them.
