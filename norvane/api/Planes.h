@@ -143,4 +143,32 @@ struct PrincipalAxisResult {
 NORVANE_API ErrorCode EstimatePrincipalAxis(PCDataHandle& data, PrincipalAxisResult& result,
                                             IProgressCallback* callback);
 
+/// Finds all planes of a scan, as `DetectPlanes` does, but only those that fill their surroundings: what
+/// looks flat in parts of a bent surface is left out. With `computeBoundary` also the rims, the edges in
+/// which planes meet and the corners of both. Appends to the result; Success also when there is no plane.
+/// InvalidInput for fewer than 10 points.
+NORVANE_API ErrorCode AutoExtractPlane(PCDataHandle& data, const AutoPlaneOption& option, PlaneResult& result,
+                                       IProgressCallback* callback);
+
+struct BoundaryOption {
+    BoundaryMethod boundaryMethod = BoundaryMethod::Grid;
+    /// Without effect.
+    double boundaryFactor = defaults::boundaryFactor;
+};
+NORVANE_API BoundaryOption defaultBoundaryOption();
+
+struct PlaneBoundary {
+    std::vector<Point3d> boundaryPoints;
+};
+
+/// The rim of points that all lie in one plane. Failed, with the result untouched, for fewer than 10 points.
+NORVANE_API ErrorCode ExtractBoundary(PCDataHandle& data, const BoundaryOption& option, PlaneBoundary& result,
+                                      IProgressCallback* callback);
+
+/// The plane on which a picked point lies: sets its centre, its normal and the points along its rim. Reads
+/// angle, both factors and the boundary method of the option. Failed when the surface isn't flat there,
+/// InvalidInput for data without points.
+NORVANE_API ErrorCode ExtractContiguousPlane(PCDataHandle& data, Point3d point, const PlaneOption& option,
+                                             Plane& plane, IProgressCallback* callback);
+
 }  // namespace Norvane::Ko

@@ -62,6 +62,14 @@ const std::vector<Operation>& Operations()
              std::vector<PlaneEdge> edges;
              return DetectPlanes(handle, option, result, edges, callback);
          }},
+        {"AutoExtractPlane", With(AutoExtractPlane, defaultAutoPlaneOption())},
+        {"ExtractBoundary", With(ExtractBoundary, defaultBoundaryOption()), false},
+        {"ExtractContiguousPlane",
+         [](PCDataHandle& handle, IProgressCallback* callback) {
+             Plane result;
+             return ExtractContiguousPlane(handle, {2, 0.5, 1}, defaultPlaneOption(), result, callback);
+         },
+         false},
         {"EstimatePrincipalAxis",
          [](PCDataHandle& handle, IProgressCallback* callback) {
              PrincipalAxisResult result;

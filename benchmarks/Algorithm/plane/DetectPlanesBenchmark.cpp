@@ -154,5 +154,38 @@ void PlanesOfHouse(benchmark::State& state)
 }
 BENCHMARK(PlanesOfHouse)->Arg(100'000)->Arg(1'000'000)->Arg(3'000'000)->Unit(benchmark::kMillisecond);
 
+PCDataHandle& PreparedHall(std::int64_t count)
+{
+    static PCDataHandle handle;
+    if (handle.size() != static_cast<std::size_t>(count)) {
+        PCDataFactory::getFactory().destroyPCData(handle);
+        const Scene scene = ScanOfHall(static_cast<std::size_t>(count));
+        PCDataFactory::getFactory().initializePCData(handle, scene.hostPoints(), true, nullptr);
+    }
+    return handle;
+}
+
+void PlanesWithEdgesAndRims(benchmark::State& state)
+{
+    PCDataHandle& handle = PreparedHall(state.range(0));
+    for (auto _ : state) {
+        PlaneResult result;
+        AutoExtractPlane(handle, defaultAutoPlaneOption(), result, nullptr);
+        state.counters["planes"] = static_cast<double>(result.planes.size());
+    }
+}
+BENCHMARK(PlanesWithEdgesAndRims)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+
+void PickedPlane(benchmark::State& state)
+{
+    PCDataHandle& handle = PreparedHall(state.range(0));
+    for (auto _ : state) {
+        Plane plane;
+        ExtractContiguousPlane(handle, {3, 3, 0}, defaultPlaneOption(), plane, nullptr);
+        benchmark::DoNotOptimize(plane);
+    }
+}
+BENCHMARK(PickedPlane)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+
 }  // namespace
 }  // namespace Norvane::Ko

@@ -5,6 +5,7 @@
 #include <deque>
 #include <numbers>
 
+#include "norvane/Algorithm/plane/CellSamples.h"
 #include "norvane/core/data/PointReader.h"
 #include "norvane/core/fitting/PlaneSums.h"
 #include "norvane/core/grids/PCXYZSpace.h"
@@ -94,23 +95,6 @@ PlaneGrower::PlaneGrower(PCDataBase& data, const AutoPlaneOption& option, bool u
     };
     while (isTooFine())
         grid_.BuildGrid(data, 2.0 * grid_.GetCellDimension());
-}
-
-/// The places in `points` of those nearest to the one at `start`, without itself.
-std::vector<std::size_t> NearestTo(std::size_t start, const std::vector<RyGePoint3d>& points,
-                                   std::size_t count)
-{
-    std::vector<std::pair<double, std::size_t>> distances;
-    for (std::size_t i = 0; i < points.size(); ++i) {
-        if (i != start) distances.emplace_back((points[i] - points[start]).lengthSquared(), i);
-    }
-    count = std::min(count, distances.size());
-    std::partial_sort(distances.begin(), distances.begin() + static_cast<std::ptrdiff_t>(count),
-                      distances.end());
-    std::vector<std::size_t> nearest(count);
-    std::transform(distances.begin(), distances.begin() + static_cast<std::ptrdiff_t>(count), nearest.begin(),
-                   [](const auto& neighbour) { return neighbour.second; });
-    return nearest;
 }
 
 bool PlaneGrower::findSeed(PCIndexGrid& cell, GrowingPlane& plane) const

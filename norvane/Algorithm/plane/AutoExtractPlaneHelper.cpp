@@ -1,0 +1,198 @@
+#include "norvane/Algorithm/plane/AutoExtractPlaneHelper.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "norvane/Algorithm/plane/CellSamples.h"
+#include "norvane/core/numeric/RandomDraws.h"
+#include "norvane/core/progress/Progress.h"
+
+namespace Norvane::Ko {
+
+using namespace detail;
+
+namespace {
+
+// What a cell's flag says of its points.
+constexpr int notFlat = 1, taken = 2, partlyTaken = 16;
+
+std::size_t ShareOf(std::size_t count, double share)
+{
+    return static_cast<std::size_t>(std::ceil(share * static_cast<double>(count)));
+}
+
+std::vector<RyGePoint3d> PointsAt(const std::vector<std::size_t>& positions,
+                                  const std::vector<RyGePoint3d>& points)
+{
+    std::vector<RyGePoint3d> result;
+    for (std::size_t position : positions)
+        result.push_back(points[position]);
+    return result;
+}
+
+PlaneInfo ToPlaneInfo(const TangentPlane& plane, std::vector<RyGePoint3d>&& points)
+{
+    PlaneInfo info;
+    info.centre = plane.GetCenter();
+    info.normal = plane.GetNormal();
+    info.points = std::move(points);
+    return info;
+}
+
+}  // namespace
+
+AutoExtractPlaneHelper::Growth AutoExtractPlaneHelper::makeGrowth() const
+{
+    Growth growth;
+    growth.plane.SetTols(flatness_, onPlane_, onPlane_);
+    return growth;
+}
+
+ErrorCode AutoExtractPlaneHelper::ExtractPlane(PCDataBase& data, std::vector<PlaneInfo>& planes,
+                                               Progress& progress, bool refine, std::size_t minPoints) const
+{
+    constexpr int pointsPerCell = 15;
+    constexpr std::size_t trials = 10;
+    planes.clear();
+    PCSpace grid;
+    grid.BuildGrid(data, pointsPerCell);
+    const int size = grid.GetSize();
+    ProgressTicker ticker(progress, static_cast<std::uint64_t>(size));
+    for (int i = 0; i < size; ++i) {
+        if (ticker.tick(static_cast<std::uint64_t>(i))) return ErrorCode::Cancelled;
+        for (int j = 0; j < size; ++j) {
+            for (int k = 0; k < size; ++k) {
+                PCGrid& cell = *grid.GetGrid(i, j, k);
+                Growth growth = makeGrowth();
+                if (cell.IsEmpty() || cell.IsFlag(taken | partlyTaken) ||
+                    !seed(cell, growth, trials, Accept::MostOfCell))
+                    continue;
+                if (extend(grid, i, j, k, growth, progress) == ErrorCode::Cancelled)
+                    return ErrorCode::Cancelled;
+                if (refine &&
+                    (growth.points.size() <= minPoints || !growth.plane.ExtractPlane(growth.points)))
+                    continue;
+                planes.push_back(ToPlaneInfo(growth.plane, std::move(growth.points)));
+            }
+        }
+    }
+    return ErrorCode::Success;
+}
+
+ErrorCode AutoExtractPlaneHelper::ExtractPlane(PCDataBase& data, const RyGePoint3d& seedPoint,
+                                               PlaneInfo& plane) const
+{
+    constexpr int pointsPerCell = 30;
+    constexpr std::size_t trials = 100, sampleSize = 20, fewestNeighbours = 3;
+    PCSpace grid;
+    grid.BuildGrid(data, pointsPerCell);
+    int i = 0, j = 0, k = 0;
+    PCGrid* cell = grid.GetGrid(seedPoint, i, j, k);
+    if (cell == nullptr || cell->IsEmpty()) return ErrorCode::InvalidInput;
+
+    // The point of the cell nearest to the picked one stands for it.
+    const std::vector<RyGePoint3d>& points = cell->GetPts();
+    const auto nearest = std::ranges::min_element(
+        points, {}, [&](const RyGePoint3d& p) { return (p - seedPoint).lengthSquared(); });
+    const std::vector<RyGePoint3d> neighbours =
+        PointsAt(NearestTo(static_cast<std::size_t>(nearest - points.begin()), points, sampleSize), points);
+    Growth growth = makeGrowth();
+    if (neighbours.size() >= fewestNeighbours && growth.plane.ExtractPlane(neighbours)) {
+        growth.points = neighbours;
+        attachPoints(*cell, growth);
+    } else if (!seed(*cell, growth, trials, Accept::Anything)) {
+        return ErrorCode::Failed;
+    }
+    extend(grid, i, j, k, growth, DummyProgress::instance());
+    plane = ToPlaneInfo(growth.plane, std::move(growth.points));
+    return ErrorCode::Success;
+}
+
+/// Looks for a flat neighbourhood within a cell, and takes all points of the cell on its plane.
+bool AutoExtractPlaneHelper::seed(PCGrid& cell, Growth& growth, std::size_t trials, Accept accept) const
+{
+    constexpr std::size_t fewestPoints = 10, mostTrials = 100;
+    constexpr double mostOfCell = 0.8;
+    const std::vector<RyGePoint3d>& points = cell.GetPts();
+    const std::size_t count = points.size();
+    if (count < fewestPoints) {
+        cell.SetFlag(notFlat);
+        return false;
+    }
+    const std::array<std::uint32_t, mostTrials>& draws = FirstDraws<mostTrials>();
+    const bool found = std::any_of(
+        draws.begin(), draws.begin() + static_cast<std::ptrdiff_t>(trials), [&](std::uint32_t draw) {
+            return growth.plane.ExtractPlane(PointsAt(NearestTo(draw % count, points, count / 3), points));
+        });
+    if (!found) {
+        cell.SetFlag(notFlat);
+        return false;
+    }
+    const std::size_t takenCount = takePoints(cell, growth);
+    growth.plane.UpdatePlane(growth.points);
+    const bool accepted = accept == Accept::Anything || takenCount >= ShareOf(count, mostOfCell);
+    cell.SetFlag(accepted ? taken : partlyTaken);
+    return accepted;
+}
+
+/// Goes through the cells around a place, and on from each one that belongs to the plane before the next, as
+/// a recursion would.
+ErrorCode AutoExtractPlaneHelper::extend(PCSpace& grid, int i, int j, int k, Growth& growth,
+                                         Progress& progress) const
+{
+    constexpr std::size_t questionInterval = 4096;
+    constexpr int neighbourCount = 27;
+    struct Visit {
+        int i, j, k;
+        int next = 0;
+    };
+    std::vector<Visit> path = {{i, j, k}};
+    for (std::size_t steps = 0; !path.empty(); ++steps) {
+        if (steps % questionInterval == 0 && progress.isCancelled()) return ErrorCode::Cancelled;
+        Visit& visit = path.back();
+        if (visit.next == neighbourCount) {
+            path.pop_back();
+            continue;
+        }
+        const int neighbour = visit.next++;
+        const Visit place = {visit.i + neighbour / 9 - 1, visit.j + neighbour / 3 % 3 - 1,
+                             visit.k + neighbour % 3 - 1};
+        PCGrid* cell = grid.GetGrid(place.i, place.j, place.k);
+        if (cell == nullptr || cell->IsEmpty() || cell->IsFlag(taken)) continue;
+        if (attachPoints(*cell, growth)) path.push_back(place);
+    }
+    return ErrorCode::Success;
+}
+
+/// True when the cell belongs to the plane, but for a twentieth of its points.
+bool AutoExtractPlaneHelper::attachPoints(PCGrid& cell, Growth& growth) const
+{
+    constexpr double wholeCell = 0.95;
+    constexpr std::size_t refitShare = 20;
+    const std::size_t count = cell.GetPts().size();
+    if (growth.points.empty() || count < 2) return false;
+    const std::size_t takenCount = takePoints(cell, growth);
+    growth.pointsSinceFit += takenCount;
+    if (takenCount > 0 && growth.pointsSinceFit > growth.points.size() / refitShare) {
+        growth.plane.UpdatePlane(growth.points);
+        growth.pointsSinceFit = 0;
+    }
+    const bool isWhole = takenCount >= static_cast<std::size_t>(wholeCell * static_cast<double>(count));
+    cell.SetFlag(isWhole ? taken : cell.GetFlag() == 0 ? notFlat : partlyTaken);
+    return isWhole;
+}
+
+std::size_t AutoExtractPlaneHelper::takePoints(PCGrid& cell, Growth& growth) const
+{
+    const std::vector<RyGePoint3d>& points = cell.GetPts();
+    std::vector<std::size_t> positions;
+    for (std::size_t position = 0; position < points.size(); ++position) {
+        if (!(std::abs(growth.plane.SignDistance(points[position])) <= onPlane_)) continue;
+        growth.points.push_back(points[position]);
+        positions.push_back(position);
+    }
+    if (!positions.empty()) cell.RemoveAt(positions);
+    return positions.size();
+}
+
+}  // namespace Norvane::Ko

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "norvane/Algorithm/plane/PlaneInfo.h"
+#include "norvane/Algorithm/plane/TangentPlane.h"
+#include "norvane/Export.h"
+#include "norvane/core/grids/PCSpace.h"
+
+namespace Norvane::Ko {
+
+class Progress;
+
+/// Finds planes by growing them over a grid, beginning in cells that are flat as a whole. A plane grows on
+/// only through cells that belong to it altogether.
+class NORVANE_API AutoExtractPlaneHelper {
+public:
+    /// Points are flat when their root mean square distance from the plane is below `flatness`, and lie on it
+    /// no farther than `onPlane` away.
+    AutoExtractPlaneHelper(double flatness, double onPlane) : flatness_(flatness), onPlane_(onPlane) {}
+
+    /// Replaces `planes` by all planes of the data. With `refine` a plane must have more than `minPoints`
+    /// points and be flat as a whole. The same data gives the same planes. Success also when there is none;
+    /// when Cancelled, the planes found until then remain.
+    ErrorCode ExtractPlane(PCDataBase& data, std::vector<PlaneInfo>& planes, Progress& progress, bool refine,
+                           std::size_t minPoints) const;
+
+    /// The plane through `seed`. Failed when the surface isn't flat there, InvalidInput when there are no
+    /// points around.
+    ErrorCode ExtractPlane(PCDataBase& data, const RyGePoint3d& seed, PlaneInfo& plane) const;
+
+private:
+    /// A plane that takes up points.
+    struct Growth {
+        TangentPlane plane;
+        std::vector<RyGePoint3d> points = {};
+        std::size_t pointsSinceFit = 0;
+    };
+    enum class Accept { MostOfCell, Anything };
+
+    Growth makeGrowth() const;
+    bool seed(PCGrid& cell, Growth& growth, std::size_t trials, Accept accept) const;
+    ErrorCode extend(PCSpace& grid, int i, int j, int k, Growth& growth, Progress& progress) const;
+    bool attachPoints(PCGrid& cell, Growth& growth) const;
+    /// Moves the points of a cell that lie on the plane to it; answers how many.
+    std::size_t takePoints(PCGrid& cell, Growth& growth) const;
+
+    double flatness_;
+    double onPlane_;
+};
+
+}  // namespace Norvane::Ko

@@ -1,0 +1,163 @@
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <optional>
+
+#include "norvane/Algorithm/plane/AutoExtractPlaneHelper.h"
+#include "norvane/Algorithm/plane/PlaneBoundary.h"
+#include "norvane/Algorithm/plane/PlaneIntersectionLines.h"
+#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/operations/RequestFrame.h"
+#include "norvane/geometry/lines/LinearEntityPairs.h"
+#include "norvane/geometry/lines/Lines.h"
+
+namespace Norvane::Ko {
+
+BoundaryOption defaultBoundaryOption()
+{
+    return {};
+}
+
+namespace {
+
+bool Contains(const std::vector<Point3d>& points, const RyGePoint3d& p, const RyGeTol& tol)
+{
+    return std::ranges::any_of(points, [&](const Point3d& q) { return ToRyGePoint3d(q).isEqualTo(p, tol); });
+}
+
+void AppendUniquePoint(std::vector<Point3d>& points, const RyGePoint3d& p, const RyGeTol& tol)
+{
+    if (!Contains(points, p, tol)) points.push_back(ToPoint3d(p));
+}
+
+/// Appends the corners of a plane's rim: where its straight sides end. A side that goes on in line with the
+/// last one moves that one's end.
+void AppendCorners(const PlaneInfo& plane, const RyGeTol& tol, std::vector<Point3d>& corners)
+{
+    std::optional<RyGeSegment3d> last;
+    for (const std::unique_ptr<PrimitiveCurve>& curve : plane.curves) {
+        const CurveRecord2d record = curve->Record();
+        if (record.kind != CurveRecord2d::line) continue;
+        const RyGePoint3d start = plane.frame->lift({record.d0, record.d1}),
+                          end = plane.frame->lift({record.d2, record.d3});
+        const RyGeSegment3d side(start, end);
+        const bool goesOn = last && detail::RyGeLinearEntIsColinear(*last, side, tol) &&
+                            ToRyGePoint3d(corners.back()).isEqualTo(last->evalPoint(1.0), tol);
+        if (goesOn) {
+            corners.back() = ToPoint3d(end);
+        } else {
+            AppendUniquePoint(corners, start, tol);
+            AppendUniquePoint(corners, end, tol);
+        }
+        last = side;
+    }
+}
+
+/// Finds where planes meet, and the rim of each plane up to there.
+ErrorCode BoundPlanes(std::vector<PlaneInfo>& planes, const AutoPlaneOption& option, PlaneResult& result,
+                      Progress& progress)
+{
+    const auto method = option.boundaryMode == 1   ? BoundaryMethod::ConvexHull
+                        : option.boundaryMode == 2 ? BoundaryMethod::ConcaveHull
+                                                   : BoundaryMethod::Grid;
+    Progress stage;
+    progress.createSubProgress(0.6, stage);
+    const PolyhedronEdgeOption edgeOption = {EstimatePointSpacing(planes), option.polyhedronFactor1,
+                                             option.polyhedronFactor2};
+    std::vector<LineInterval> edges;
+    if (ComputePlaneIntersectionLines(planes, edgeOption, edges, stage) == ErrorCode::Cancelled)
+        return ErrorCode::Cancelled;
+    for (const LineInterval& edge : edges) {
+        result.edges.push_back({ToPoint3d(edge.start), ToPoint3d(edge.end)});
+        result.vertices.push_back(ToPoint3d(edge.start));
+        result.vertices.push_back(ToPoint3d(edge.end));
+        if (method != BoundaryMethod::Grid) continue;
+        for (std::size_t plane : edge.planes)
+            planes[plane].points.insert(planes[plane].points.end(), edge.points.begin(), edge.points.end());
+    }
+    progress.createSubProgress(0.1, stage);
+    return ExtractPlaneBoundaries(planes, method, stage) == ErrorCode::Cancelled ? ErrorCode::Cancelled
+                                                                                 : ErrorCode::Success;
+}
+
+ErrorCode ExtractAllPlanes(PCDataBase& data, const AutoPlaneOption& option, PlaneResult& result,
+                           Progress& progress)
+{
+    constexpr std::size_t fewestPoints = 10;
+    if (data.size() < fewestPoints) return ErrorCode::InvalidInput;
+    const double distance = data.getDensity(data.size() / 50, 10) * option.distanceFactor;
+    if (progress.isCancelled()) return ErrorCode::Cancelled;
+
+    const double share = 100.0 / option.minPlaneSizePercent;
+    const double minPoints = static_cast<double>(data.size()) / (share >= 1.0 ? share : 1000.0);
+    std::vector<PlaneInfo> planes;
+    Progress extraction;
+    progress.createSubProgress(0.25, extraction);
+    ErrorCode code = AutoExtractPlaneHelper(distance, distance)
+                         .ExtractPlane(data, planes, extraction, option.filterSmallPlanes,
+                                       static_cast<std::size_t>(minPoints));
+    if (code != ErrorCode::Success) return code;
+
+    if (option.computeBoundary) {
+        code = BoundPlanes(planes, option, result, progress);
+        if (code != ErrorCode::Success) return code;
+        const double angle = 3.0 * option.polyhedronAngle * std::numbers::pi / 180.0;
+        for (const PlaneInfo& plane : planes)
+            AppendCorners(plane, {angle, angle}, result.vertices);
+    } else {
+        std::stable_sort(planes.begin(), planes.end(), ComparePlaneInfoBySize);
+    }
+    for (PlaneInfo& plane : planes) {
+        if (!option.secondBoundaryFlag) plane.points.clear();
+        result.planes.push_back(PlaneInfoToPlane(plane));
+    }
+    return ErrorCode::Success;
+}
+
+}  // namespace
+
+ErrorCode AutoExtractPlane(PCDataHandle& handle, const AutoPlaneOption& option, PlaneResult& result,
+                           IProgressCallback* callback)
+{
+    detail::RequestFrame frame(callback, "Automatically extract planes");
+    PCDataBase* data = GetPCData(handle);
+    return data == nullptr ? ErrorCode::InvalidInput
+                           : ExtractAllPlanes(*data, option, result, frame.progress());
+}
+
+ErrorCode ExtractBoundary(PCDataHandle& handle, const BoundaryOption& option, PlaneBoundary& result,
+                          IProgressCallback* callback)
+{
+    const detail::RequestFrame frame(callback, "Extract boundary");
+    PCDataBase* data = GetPCData(handle);
+    if (data == nullptr) return ErrorCode::InvalidInput;
+    PlaneInfo plane;
+    plane.points = ToRyGePoint3dVector(data->getPoints());
+    FitPlaneInfo(plane, plane.points);
+    const ErrorCode code = ExtractPlaneBoundary(plane, option.boundaryMethod);
+    if (code == ErrorCode::Success) result.boundaryPoints = ToPoint3dVector(plane.boundaryPoints);
+    return code;
+}
+
+ErrorCode ExtractContiguousPlane(PCDataHandle& handle, Point3d point, const PlaneOption& option,
+                                 Plane& result, IProgressCallback* callback)
+{
+    const detail::RequestFrame frame(callback, "Plane extracting");
+    PCDataBase* data = GetPCData(handle);
+    if (data == nullptr) return ErrorCode::InvalidInput;
+    const std::size_t nearest = data->getNearestPointIndex(point);
+    if (nearest >= data->size()) return ErrorCode::InvalidInput;
+
+    const double spacing = data->getDensity(100, 10);
+    const AutoExtractPlaneHelper extractor(spacing * option.planarityFactor, spacing * option.distanceFactor);
+    PlaneInfo plane;
+    if (extractor.ExtractPlane(*data, ToRyGePoint3d(data->pointAt(nearest)), plane) != ErrorCode::Success)
+        return ErrorCode::Failed;
+    ExtractPlaneBoundary(plane, option.boundaryMethod);
+    result.centre = ToPoint3d(plane.centre);
+    result.normal = ToVector3d(plane.normal);
+    result.boundaryPoints = ToPoint3dVector(plane.boundaryPoints);
+    return ErrorCode::Success;
+}
+
+}  // namespace Norvane::Ko

@@ -1,0 +1,103 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+#include "norvane/api/Planes.h"
+#include "norvane/core/data/ValueConversions.h"
+#include "tests/support/Scenes.h"
+#include "tests/support/TestData.h"
+
+namespace Norvane::Ko {
+namespace {
+
+/// How many of the corners of a box have a point within `distance`.
+int CornersNear(const std::vector<Point3d>& points, const RyGePoint3d& low, const RyGePoint3d& high,
+                double distance)
+{
+    int count = 0;
+    for (int corner = 0; corner < 8; ++corner) {
+        const RyGePoint3d p = {corner & 1 ? high.x : low.x, corner & 2 ? high.y : low.y,
+                               corner & 4 ? high.z : low.z};
+        count += std::ranges::any_of(
+            points, [&](const Point3d& q) { return ToRyGePoint3d(q).distanceTo(p) <= distance; });
+    }
+    return count;
+}
+
+TEST(ExtractPlanes, RoomWithItsEdgesAndRims)
+{
+    const RyGePoint3d low = {10, 20, 5}, high = {14, 23, 7.5};
+    Scene scene(0.035, 0.002);
+    scene.addBox(low, high);
+    scene.shuffle();
+    TestData data(scene.hostPoints());
+    PlaneResult result;
+    AutoPlaneOption option = defaultAutoPlaneOption();
+    ASSERT_EQ(AutoExtractPlane(data.handle, option, result, nullptr), ErrorCode::Success);
+    ASSERT_EQ(result.planes.size(), 6u);
+    EXPECT_EQ(result.edges.size(), 12u);
+    EXPECT_EQ(CornersNear(result.vertices, low, high, 0.15), 8);
+    for (const Plane& plane : result.planes) {
+        EXPECT_TRUE(plane.points.empty());
+        EXPECT_GE(plane.boundaryPoints.size(), 4u);
+        EXPECT_GE(plane.curves.size(), 4u);
+    }
+
+    PlaneResult plain;
+    option.computeBoundary = false;
+    option.secondBoundaryFlag = true;
+    ASSERT_EQ(AutoExtractPlane(data.handle, option, plain, nullptr), ErrorCode::Success);
+    ASSERT_EQ(plain.planes.size(), 6u);
+    EXPECT_GE(plain.planes.front().points.size(), plain.planes.back().points.size());
+    EXPECT_TRUE(plain.edges.empty() && plain.planes[0].curves.empty());
+}
+
+TEST(ExtractPlanes, PickedPlane)
+{
+    Scene scene(0.03, 0.001);
+    scene.addRectangle({0, 0, 0}, {4, 0, 0}, {0, 4, 0});
+    scene.addRectangle({0, 0, 0.5}, {4, 0, 0}, {0, 4, 0});
+    scene.addRectangle({0, 4, 0}, {4, 0, 0}, {0, 0, 3});
+    scene.shuffle();
+    TestData data(scene.hostPoints());
+    PlaneOption option = defaultPlaneOption();
+    option.boundaryMethod = BoundaryMethod::ConvexHull;
+    Plane plane;
+    ASSERT_EQ(ExtractContiguousPlane(data.handle, {2, 2, 0.01}, option, plane, nullptr), ErrorCode::Success);
+    EXPECT_NEAR(std::abs(plane.normal.z), 1.0, 1e-4);
+    EXPECT_NEAR(plane.centre.z, 0.0, 0.01);
+    double area = 0.0;
+    for (std::size_t i = 0; i < plane.boundaryPoints.size(); ++i) {
+        const Point3d &a = plane.boundaryPoints[i],
+                      &b = plane.boundaryPoints[(i + 1) % plane.boundaryPoints.size()];
+        area += 0.5 * (a.x * b.y - a.y * b.x);
+    }
+    EXPECT_NEAR(std::abs(area), 16.0, 0.5);
+
+    PCDataHandle empty;
+    EXPECT_EQ(ExtractContiguousPlane(empty, {2, 2, 0}, option, plane, nullptr), ErrorCode::InvalidInput);
+}
+
+TEST(ExtractPlanes, CornersOfTheConvexHull)
+{
+    std::vector<Point3d> points;
+    for (int i = 0; i < 121; ++i)
+        points.push_back({0.1 * (i % 11), 0.1 * (i / 11), 2.0 + 0.05 * (i % 11)});
+    std::mt19937 random(1);
+    std::shuffle(points.begin(), points.end(), random);
+    TestData data(points);
+    PlaneBoundary boundary;
+    ASSERT_EQ(ExtractBoundary(data.handle, {BoundaryMethod::ConvexHull}, boundary, nullptr),
+              ErrorCode::Success);
+    ASSERT_EQ(boundary.boundaryPoints.size(), 4u);
+    EXPECT_EQ(CornersNear(boundary.boundaryPoints, {0, 0, 2}, {1, 1, 2.5}, 1e-9), 4);
+
+    TestData few({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}});
+    EXPECT_EQ(ExtractBoundary(few.handle, {}, boundary, nullptr), ErrorCode::Failed);
+    EXPECT_EQ(boundary.boundaryPoints.size(), 4u);
+}
+
+}  // namespace
+}  // namespace Norvane::Ko
