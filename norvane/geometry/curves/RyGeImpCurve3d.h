@@ -49,7 +49,7 @@ using CurvePieces = std::pair<std::unique_ptr<RyGeImpCurve3d>, std::unique_ptr<R
 ///
 /// Distances, closest points and point tests are about the curve within its interval. Its carrier is the same
 /// curve without bounds.
-class RyGeImpCurve3d : public RyGeImpEntity3d {
+class NORVANE_API RyGeImpCurve3d : public RyGeImpEntity3d {
 public:
     bool isKindOf(int kind, bool signedKinds) const override;
     bool isOn(const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const override;

@@ -2,6 +2,8 @@
 
 #include <cstddef>
 
+#include "norvane/Export.h"
+
 struct RyGeVector3d;
 
 /// The fixed services that the geometry library asks for: a constant table, the same for the life of the
@@ -19,7 +21,7 @@ struct RyGeHooks {
 };
 
 /// Allocates and releases single objects through the table. A class gets these operators by deriving from it.
-struct RyGeHookedAllocation {
+struct NORVANE_API RyGeHookedAllocation {
     /// Throws `std::bad_alloc` when no memory is left.
     static void* operator new(std::size_t size);
     static void* operator new(std::size_t, void* place) noexcept { return place; }

@@ -139,10 +139,6 @@ RyGeMatrix3d AboutCenter(const RyGeMatrix3d& linear, const RyGePoint3d& center)
     return back.productOf(linear.productOf(toOrigin));
 }
 
-}  // namespace
-
-namespace {
-
 /// Moves each point by its height above the plane times `v`.
 RyGeMatrix3d MoveByHeight(const RyGeImpPlanarEnt& plane, const RyGeVector3d& v)
 {
@@ -160,14 +156,13 @@ RyGeMatrix3d MoveByHeight(const RyGeImpPlanarEnt& plane, const RyGeVector3d& v)
 
 RyGeMatrix3d RyGeMatrix3d::makeMirroring(const RyGeImpPlanarEnt& plane)
 {
-    return MoveByHeight(plane, -2.0 * Norvane::Ko::detail::PlaneNormal(plane));
+    return RyGeMatrix3d().setToMirroring(plane);
 }
 
 RyGeMatrix3d RyGeMatrix3d::makeParallelProjection(const RyGeImpPlanarEnt& plane,
                                                   const RyGeVector3d& direction)
 {
-    return MoveByHeight(plane,
-                        direction * (-1.0 / Norvane::Ko::detail::PlaneNormal(plane).dotProduct(direction)));
+    return RyGeMatrix3d().setToProjection(plane, direction);
 }
 
 RyGeMatrix3d& RyGeMatrix3d::setToRotation(double angle, const RyGeVector3d& axis, const RyGePoint3d& center)
@@ -183,6 +178,17 @@ RyGeMatrix3d& RyGeMatrix3d::setToScaling(double factor, const RyGePoint3d& cente
     for (int i = 0; i < 3; ++i)
         scaling(i, i) = factor;
     return *this = AboutCenter(scaling, center);
+}
+
+RyGeMatrix3d& RyGeMatrix3d::setToMirroring(const RyGeImpPlanarEnt& plane)
+{
+    return *this = MoveByHeight(plane, -2.0 * Norvane::Ko::detail::PlaneNormal(plane));
+}
+
+RyGeMatrix3d& RyGeMatrix3d::setToProjection(const RyGeImpPlanarEnt& plane, const RyGeVector3d& direction)
+{
+    const double along = Norvane::Ko::detail::PlaneNormal(plane).dotProduct(direction);
+    return *this = MoveByHeight(plane, -1.0 / along * direction);
 }
 
 RyGeQuaternion QuaternionFromAxisAngle(double angle, const RyGeVector3d& axis)

@@ -47,6 +47,8 @@ public:
 
     RyGeMatrix3d& setToRotation(double angle, const RyGeVector3d& axis, const RyGePoint3d& center);
     RyGeMatrix3d& setToScaling(double factor, const RyGePoint3d& center);
+    RyGeMatrix3d& setToMirroring(const RyGeImpPlanarEnt& plane);
+    RyGeMatrix3d& setToProjection(const RyGeImpPlanarEnt& plane, const RyGeVector3d& direction);
 
 private:
     RyGeMatrix3d inverseOfAffine() const;

@@ -4,7 +4,7 @@
 
 /// A line, a ray or a segment: the points origin + t direction for the t of its interval. The direction may
 /// have any length; without length the entity is a point.
-class RyGeImpLinearEnt3d : public RyGeImpCurve3d {
+class NORVANE_API RyGeImpLinearEnt3d : public RyGeImpCurve3d {
 public:
     /// The X axis.
     constexpr RyGeImpLinearEnt3d() noexcept : RyGeImpLinearEnt3d({}, {1.0, 0.0, 0.0}, false, false) {}

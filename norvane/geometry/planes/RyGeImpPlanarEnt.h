@@ -21,7 +21,7 @@ void SetPlaneCoefficients(RyGeImpPlanarEnt& plane, double a, double b, double c,
 
 /// A plane, or the part of one within bounds: the points origin + u uAxis + v vAxis. The axes may have any
 /// length and need not be perpendicular.
-class RyGeImpPlanarEnt : public RyGeImpSurface {
+class NORVANE_API RyGeImpPlanarEnt : public RyGeImpSurface {
 public:
     /// The plane z = 0.
     constexpr RyGeImpPlanarEnt() noexcept : RyGeImpPlanarEnt({}, {1.0, 0.0, 0.0}, {0.0, 1.0, 0.0}) {}

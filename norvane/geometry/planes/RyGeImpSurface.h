@@ -8,7 +8,7 @@ struct UVIntervals {
 };
 
 /// Base of all surfaces: a point in space for each pair of parameters (u, v) within two intervals.
-class RyGeImpSurface : public RyGeImpEntity3d {
+class NORVANE_API RyGeImpSurface : public RyGeImpEntity3d {
 public:
     bool isKindOf(int kind, bool signedKinds) const override;
     bool isOn(const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const override;
