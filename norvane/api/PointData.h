@@ -113,7 +113,7 @@ public:
     virtual ErrorCode initializePCData(PCDataHandle& handle, const std::vector<Point3d>& points, bool prepare,
                                        IProgressCallback* callback);
 
-    /// Destroys the data and empties the handle.
+    /// Destroys the data and empties the handle. Copies of the handle must not be used any more.
     virtual void destroyPCData(PCDataHandle& handle);
 
 protected:

@@ -96,7 +96,8 @@ struct OutlierRemovalResult {
 };
 
 /// Finds the points that lie apart from all others. The data keeps them: to be rid of them, make new data
-/// from the rest. `Failed` for data that is not in memory, fewer than 2 points or a `k` of 0.
+/// from the rest. `Failed` for data that is not in memory, fewer than 2 points, a `k` of 0 or a threshold
+/// that is not a number.
 NORVANE_API ErrorCode RemovePCSparseOutliers(PCDataHandle& handle, OutlierRemovalOption option,
                                              OutlierRemovalResult& result, IProgressCallback* callback);
 

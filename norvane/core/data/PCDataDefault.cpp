@@ -1,19 +1,17 @@
 #include "norvane/core/data/PCDataDefault.h"
 
 #include <algorithm>
+#include <limits>
 #include <numeric>
 #include <optional>
 #include <utility>
 
-#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/data/SampledSpacing.h"
 #include "norvane/core/fitting/HeightFieldFit.h"
 #include "norvane/core/fitting/PlaneFit.h"
 #include "norvane/core/neighbours/HostIndex.h"
 #include "norvane/core/neighbours/KNNProducer.h"
-#include "norvane/core/numeric/MeanWithoutStrays.h"
-#include "norvane/core/numeric/RandomDraws.h"
 #include "norvane/core/orientation/NormalAdjuster.h"
-#include "norvane/core/progress/Progress.h"
 
 namespace Norvane::Ko {
 
@@ -148,43 +146,41 @@ bool PCDataDefault::getRadiusNeighbours(std::size_t i, double radius, std::vecto
 
 std::size_t PCDataDefault::getNearestPointIndex(const Point3d& q)
 {
+    const RyGePoint3d query = ToRyGePoint3d(q);
+    const auto coincides = [&](std::size_t i) { return ToRyGePoint3d(points_[i]) == query; };
     std::vector<std::size_t> nearest;
     getKNN(q, nearest, true);
-    for (const std::size_t i : nearest) {
-        if (ToRyGePoint3d(points_[i]) != ToRyGePoint3d(q)) return i;
+    const auto found = std::ranges::find_if_not(nearest, coincides);
+    if (found != nearest.end()) return *found;
+
+    detail::Neighbour best{std::numeric_limits<double>::infinity(), ~std::size_t{0}};
+    if (nearest.empty()) return best.index;
+    // More points lie on the query than the index answers neighbours, as where scans were merged.
+    for (std::size_t i = 0; i < size(); ++i) {
+        if (!coincides(i)) best = std::min(best, {(ToRyGePoint3d(points_[i]) - query).lengthSquared(), i});
     }
-    return ~std::size_t{0};
+    return best.index;
 }
 
 bool PCDataDefault::computeCurvatures()
 {
     constexpr double radiusInSpacings = 20.0;
-    return !points_.empty() && computeCurvatures(radiusInSpacings * getDensity(100, 6),
-                                                 DummyProgress::instance()) == ErrorCode::Success;
+    return !points_.empty() && hasIndex() &&
+           computeCurvatures(radiusInSpacings * getDensity(100, 6), DummyProgress::instance()) ==
+               ErrorCode::Success;
 }
 
 ErrorCode PCDataDefault::computeCurvatures(double radius, Progress& progress)
 {
-    ProgressTicker ticker(progress, size());
-    std::size_t done = 0;
-    std::vector<Curvatures> curvatures(size());
     std::vector<RyGePoint3d> around;
-    std::size_t previous = size();
-    for (const std::size_t i : spatialOrder()) {
-        if (ticker.tick(done++)) return ErrorCode::Cancelled;
-        const RyGePoint3d p = ToRyGePoint3d(points_[i]);
-        if (previous < size() && p == ToRyGePoint3d(points_[previous])) {
-            // The same neighbours once more. Thousands of points in one place would each find all the others.
-            curvatures[i] = curvatures[previous];
-            continue;
-        }
+    std::vector<Curvatures> curvatures = valueOfEachPlace(progress, [&](std::size_t i) -> Curvatures {
         collectPointsWithin(i, radius, around);
         detail::HeightFieldRecord field;
-        FitLocalHeightField(field, p, around.data(), around.size(), nullptr);
+        FitLocalHeightField(field, ToRyGePoint3d(points_[i]), around.data(), around.size(), nullptr);
         ComputePrincipalCurvatures(field);
-        curvatures[i] = {field.k1, field.k2};
-        previous = i;
-    }
+        return {field.k1, field.k2};
+    });
+    if (curvatures.empty()) return ErrorCode::Cancelled;
     curvatures_ = std::move(curvatures);
     return ErrorCode::Success;
 }
@@ -194,21 +190,17 @@ double PCDataDefault::getDensity(std::size_t samples, std::size_t k)
     if (size() == 2) return ToRyGePoint3d(points_[0]).distanceTo(ToRyGePoint3d(points_[1]));
     if (size() < 2 || k == 0 || !hasIndex()) return 0.0;
 
-    constexpr std::size_t fewestSamples = 100;
-    samples = std::max(samples, fewestSamples);
-    std::mt19937& random = detail::SharedRandomEngine();
-    random.seed(1);
-    std::vector<double> distances(samples, 0.0);
     std::vector<std::size_t> neighbours;
-    for (double& sum : distances) {
-        const RyGePoint3d p = ToRyGePoint3d(points_[random() % size()]);
+    return detail::SampledSpacing(size(), samples, k, [&](std::size_t sample) {
+        const RyGePoint3d p = ToRyGePoint3d(points_[sample]);
         neighbours.clear();
         std::size_t count = k;
         index_->QueryNeighbours(p, neighbours, count);
+        double sum = 0.0;
         for (const std::size_t i : neighbours)
             sum += p.distanceTo(ToRyGePoint3d(points_[i]));
-    }
-    return detail::MeanWithoutStrays(distances) / static_cast<double>(k);
+        return sum;
+    });
 }
 
 /// False, without bounds, when a coordinate is not finite.
@@ -240,10 +232,10 @@ ErrorCode PCDataDefault::buildKnnIndex(Progress& progress)
     return indexBuilt_ ? ErrorCode::Success : ErrorCode::Failed;
 }
 
-/// Builds the index when there is none.
+/// Builds the index when there is none. False for points that are no numbers.
 bool PCDataDefault::hasIndex()
 {
-    return index_ != nullptr || buildKnnIndex(DummyProgress::instance()) == ErrorCode::Success;
+    return indexBuilt_ || buildKnnIndex(DummyProgress::instance()) == ErrorCode::Success;
 }
 
 /// Null when there is none, or when it is the host's.

@@ -3,10 +3,13 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <type_traits>
 #include <vector>
 
 #include "norvane/api/PointData.h"
 #include "norvane/core/data/DataBounds.h"
+#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/progress/Progress.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
 class KNNProducer;
@@ -58,6 +61,24 @@ public:
     std::size_t getNearestPointIndex(const Point3d& q) override;
     /// The indices of all points in the order in which queries about all of them run fastest.
     std::vector<std::size_t> spatialOrder() const;
+
+    /// `valueOf`(i) for every point i; nothing when cancelled. Points that coincide share one call: thousands
+    /// in one place, where scanners put what they missed, would each find all the others around them.
+    template <class ValueOf>
+    auto valueOfEachPlace(Progress& progress, const ValueOf& valueOf) const
+    {
+        std::vector<std::invoke_result_t<ValueOf, std::size_t>> values(size());
+        ProgressTicker ticker(progress, size());
+        std::size_t done = 0, previous = size();
+        for (const std::size_t i : spatialOrder()) {
+            if (ticker.tick(done++)) return decltype(values)();
+            const bool isNewPlace =
+                previous == size() || ToRyGePoint3d(points_[i]) != ToRyGePoint3d(points_[previous]);
+            values[i] = isNewPlace ? valueOf(i) : values[previous];
+            previous = i;
+        }
+        return values;
+    }
 
     bool computeCurvatures() override;
     /// The same from the points within `radius` of each point.

@@ -6,14 +6,14 @@
 
 #include "norvane/geometry/kernel/Vectors.h"
 
-/// A box along the axes. A new one is empty: its minimum lies beyond its maximum.
+/// A box along the axes. It is empty when its minimum lies beyond its maximum, as in a new one.
 struct BBox {
     static constexpr double farthest = std::numeric_limits<double>::max();
 
     RyGePoint3d minimum = {farthest, farthest, farthest};
     RyGePoint3d maximum = {-farthest, -farthest, -farthest};
 
-    bool isEmpty() const { return minimum.x > maximum.x; }
+    bool isEmpty() const { return minimum.x > maximum.x || minimum.y > maximum.y || minimum.z > maximum.z; }
 
     /// Widens the box to reach `p`.
     void enclose(const RyGePoint3d& p)

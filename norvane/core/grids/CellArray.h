@@ -19,7 +19,7 @@ public:
     void EmptyNoiseGrid(int m)
     {
         for (Cell& cell : cells_) {
-            if (!cell.IsSolid(m - 1)) cell.ClearPoints();
+            if (m > 0 && !cell.IsSolid(m - 1)) cell.ClearPoints();
         }
     }
 

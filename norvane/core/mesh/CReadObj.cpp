@@ -17,16 +17,17 @@ namespace {
 void ObjUnitize(std::vector<Point3D<float>>& vertices)
 {
     if (vertices.empty()) return;
+    // Halves, so that sums of the largest coordinates stay within the range of a float.
     Point3D<float> centre;
-    float largestSize = 0.0F;
+    float largestHalf = 0.0F;
     const auto coordinates = {&Point3D<float>::x, &Point3D<float>::y, &Point3D<float>::z};
     for (const auto coordinate : coordinates) {
         const auto [low, high] = std::ranges::minmax(vertices, {}, coordinate);
-        const float min = low.*coordinate, max = high.*coordinate;
-        centre.*coordinate = (min + max) / 2.0F;
-        largestSize = std::max(largestSize, std::abs(min) + std::abs(max));
+        const float min = low.*coordinate / 2.0F, max = high.*coordinate / 2.0F;
+        centre.*coordinate = min + max;
+        largestHalf = std::max(largestHalf, std::abs(min) + std::abs(max));
     }
-    const float scale = largestSize > 0.0F ? 2.0F / largestSize : 1.0F;
+    const float scale = largestHalf > 0.0F ? 1.0F / largestHalf : 1.0F;
     for (Point3D<float>& vertex : vertices)
         vertex = {(vertex.x - centre.x) * scale, (vertex.y - centre.y) * scale,
                   (vertex.z - centre.z) * scale};
@@ -90,7 +91,7 @@ std::string PlyText(const ObjModel& model)
 bool CReadObj::Load(const char* path)
 {
     model_.reset();
-    std::optional<ObjModel> model = ObjReadFile(path);
+    std::optional<ObjModel> model = ObjReadFile(path != nullptr ? path : "");
     if (!model) return false;
     ObjUnitize(model->vertices);
     ReportUnusedVertices(*model);

@@ -18,17 +18,19 @@ void AppendIndices(const std::vector<Neighbour>& found, std::size_t first, std::
         out.push_back(found[i].index);
 }
 
+/// The tree of `points`; null counts as none.
+template <class Point>
+std::unique_ptr<const PointTree> MakeTree(const std::vector<Point>* points)
+{
+    const std::vector<Point> none;
+    return std::make_unique<const PointTree>(points != nullptr ? *points : none);
+}
+
 }  // namespace
 
-KNNProducer::KNNProducer(const std::vector<RyGePoint3d>* points)
-    : KNNProducer(std::make_unique<const PointTree>(*points))
-{
-}
+KNNProducer::KNNProducer(const std::vector<RyGePoint3d>* points) : KNNProducer(MakeTree(points)) {}
 
-KNNProducer::KNNProducer(const std::vector<Norvane::Ko::Point3d>* points)
-    : KNNProducer(std::make_unique<const PointTree>(*points))
-{
-}
+KNNProducer::KNNProducer(const std::vector<Norvane::Ko::Point3d>* points) : KNNProducer(MakeTree(points)) {}
 
 KNNProducer::KNNProducer(std::unique_ptr<const PointTree> tree) : tree_(std::move(tree))
 {

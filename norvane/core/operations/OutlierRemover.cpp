@@ -91,7 +91,7 @@ ErrorCode OutlierRemover::RemoveSparseOutlier_Density(PCDataBase* data, std::vec
     Progress& whole = progress != nullptr ? *progress : DummyProgress::instance();
     const ProgressTicker ticker(whole, 1);
     auto* inMemory = dynamic_cast<PCDataDefault*>(data);
-    if (inMemory == nullptr) return ErrorCode::Failed;
+    if (inMemory == nullptr || std::isnan(threshold)) return ErrorCode::Failed;
     Progress indexing;
     whole.createSubProgress(0.2, indexing);
     Neighbourhoods neighbourhoods(*inMemory, k);
@@ -130,7 +130,7 @@ ErrorCode OutlierRemover::RemoveSparseOutlier(PCDataBase* data, std::vector<int>
     Progress& whole = progress != nullptr ? *progress : DummyProgress::instance();
     const ProgressTicker ticker(whole, 1);
     auto* inMemory = dynamic_cast<PCDataDefault*>(data);
-    if (inMemory == nullptr) return ErrorCode::Failed;
+    if (inMemory == nullptr || std::isnan(stdFactor)) return ErrorCode::Failed;
     Progress indexing, search;
     whole.createSubProgress(0.2, indexing);
     Neighbourhoods neighbourhoods(*inMemory, k);

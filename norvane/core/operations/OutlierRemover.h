@@ -11,8 +11,8 @@ namespace Norvane::Ko {
 
 /// Two tests for points that lie apart from all others. Each appends the indices of these points in
 /// increasing order, and works with the `k` nearest neighbours whatever number the data is prepared for. Both
-/// answer `Failed` for null, data that is not in memory, fewer than 2 points and a `k` of 0. `progress` may
-/// be null.
+/// answer `Failed` for null, data that is not in memory, fewer than 2 points, a `k` of 0 and a limit that is
+/// not a number. `progress` may be null.
 class NORVANE_API OutlierRemover {
 public:
     /// Finds the points that lie more than `threshold` times sparser than their neighbours, by the local

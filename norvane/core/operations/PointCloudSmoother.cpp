@@ -58,23 +58,13 @@ ErrorCode PointCloudSmoother::SmoothPointsBilateral(PCDataHandle& handle, std::v
     const BilateralFilter filter = {points, data->getNormals(), Falloff(sigmaDistance), Falloff(sigmaOffset)};
     const double radius = radiusInSpacings * data->getDensity(1000, 6);
     progress.createSubProgress(0.5, smoothing);
-    ProgressTicker ticker(smoothing, points.size());
-    std::size_t done = 0, previous = points.size();
     std::vector<std::size_t> neighbours;
-    std::vector<RyGePoint3d> smoothed(points.size());
-    for (const std::size_t i : data->spatialOrder()) {
-        if (ticker.tick(done++)) return ErrorCode::Cancelled;
-        const RyGePoint3d p = ToRyGePoint3d(points[i]);
-        if (previous < points.size() && p == ToRyGePoint3d(points[previous])) {
-            // The same neighbours once more. Thousands of points in one place would each find all the others.
-            smoothed[i] = smoothed[previous];
-            continue;
-        }
+    const std::vector<RyGePoint3d> smoothed = data->valueOfEachPlace(smoothing, [&](std::size_t i) {
         neighbours.clear();
         data->getRadiusNeighbours(i, radius, neighbours);
-        smoothed[i] = filter.smooth(p, neighbours);
-        previous = i;
-    }
+        return filter.smooth(ToRyGePoint3d(points[i]), neighbours);
+    });
+    if (smoothed.empty()) return ErrorCode::Cancelled;
     out.insert(out.end(), smoothed.begin(), smoothed.end());
     return ErrorCode::Success;
 }

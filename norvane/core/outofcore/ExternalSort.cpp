@@ -1,9 +1,9 @@
 #include "norvane/core/outofcore/ExternalSort.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <queue>
-#include <utility>
 #include <vector>
 
 namespace Norvane::Ko::detail {
@@ -11,6 +11,12 @@ namespace Norvane::Ko::detail {
 namespace {
 
 using PositionStream = Stream<Point3d, Point3d>;
+
+/// Coordinates that are no numbers come last.
+bool IsLess(double a, double b)
+{
+    return a < b || (std::isnan(b) && !std::isnan(a));
+}
 
 /// A sorted part of a file, read piece by piece.
 class Run {
@@ -52,7 +58,7 @@ std::vector<Run> SortRuns(PositionStream& source, PositionStream& target, double
         points.resize(source.read(first, points));
         if (points.empty()) break;
         std::stable_sort(points.begin(), points.end(),
-                         [axis](const Point3d& a, const Point3d& b) { return a.*axis < b.*axis; });
+                         [axis](const Point3d& a, const Point3d& b) { return IsLess(a.*axis, b.*axis); });
         for (const Point3d& p : points)
             target.append(p);
         runs.emplace_back(target, first, first + points.size());
@@ -67,7 +73,8 @@ void MergeRuns(std::vector<Run>& runs, PositionStream& target, double Point3d::*
         std::size_t run;
     };
     const auto comesLater = [axis](const Waiting& a, const Waiting& b) {
-        return std::pair(a.point.*axis, a.run) > std::pair(b.point.*axis, b.run);
+        const double valueA = a.point.*axis, valueB = b.point.*axis;
+        return IsLess(valueB, valueA) || (!IsLess(valueA, valueB) && a.run > b.run);
     };
     std::priority_queue<Waiting, std::vector<Waiting>, decltype(comesLater)> next(comesLater);
     const auto takeFrom = [&](std::size_t run) {

@@ -29,6 +29,11 @@ double SquaredDistanceToBox(const Point3d& q, const Point3d& minimum, const Poin
     return sum;
 }
 
+bool AreEqual(const Point3d& a, const Point3d& b)
+{
+    return a.x == b.x && a.y == b.y && a.z == b.z;
+}
+
 constexpr auto isCloser = [](const auto& a, const auto& b) { return a.distance < b.distance; };
 
 }  // namespace
@@ -82,7 +87,7 @@ void KdTree::search(const Point3d& q, std::size_t k, std::vector<KdPoint>& out, 
         if (subtree.isLeaf)
             searchLeaf(subtree.root, q, k, withCoinciding);
         else
-            splitNode(subtree, q);
+            splitNode(subtree, q, withCoinciding);
     }
     std::sort_heap(nearest_.begin(), nearest_.end(), isCloser);
     for (const SearchKey& key : nearest_)
@@ -90,10 +95,12 @@ void KdTree::search(const Point3d& q, std::size_t k, std::vector<KdPoint>& out, 
     nearest_.clear();
 }
 
-void KdTree::splitNode(const Subtree& subtree, const Point3d& q)
+void KdTree::splitNode(const Subtree& subtree, const Point3d& q, bool withCoinciding)
 {
     const KdSplitNodeData* node = nodes_.find(subtree.root);
     if (node == nullptr || node->axis >= coordinateAxes.size()) return;
+    // Of thousands of points in one place, each would look at all the others in vain.
+    if (!withCoinciding && AreEqual(node->minimum, q) && AreEqual(node->maximum, q)) return;
     const double place = q.*coordinateAxes[node->axis];
     const double toSplit = place - node->split;
     // What the distance so far contains of this axis.

@@ -52,11 +52,13 @@ namespace detail {
 
 inline constexpr std::array<double Point3d::*, 3> coordinateAxes = {&Point3d::x, &Point3d::y, &Point3d::z};
 
-/// The two files of the tree `name` in `folder`.
+/// The two files of the tree `name` in `folder`; empty paths without a name.
 struct KdTreePaths {
     KdTreePaths(const std::filesystem::path& folder, const std::string& name)
-        : nodes(folder / (name + ".node")), leaves(folder / (name + ".leaf"))
     {
+        if (name.empty()) return;
+        nodes = folder / (name + ".node");
+        leaves = folder / (name + ".leaf");
     }
 
     std::filesystem::path nodes, leaves;
@@ -106,7 +108,7 @@ private:
     };
 
     /// Adds the two children of a node to `pending_`, the one on the side of `q` last.
-    void splitNode(const Subtree& subtree, const Point3d& q);
+    void splitNode(const Subtree& subtree, const Point3d& q, bool withCoinciding);
     void searchLeaf(const NodeId& id, const Point3d& q, std::size_t k, bool withCoinciding);
 
     Records<KdSplitNodeData> nodes_;

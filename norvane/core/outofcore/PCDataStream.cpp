@@ -5,10 +5,9 @@
 #include <filesystem>
 #include <span>
 
+#include "norvane/core/data/SampledSpacing.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/fitting/PlaneFit.h"
-#include "norvane/core/numeric/MeanWithoutStrays.h"
-#include "norvane/core/numeric/RandomDraws.h"
 #include "norvane/core/outofcore/KdTreeBuilder.h"
 #include "norvane/core/progress/Progress.h"
 
@@ -148,17 +147,13 @@ std::size_t PCDataStream::getNearestPointIndex(const Point3d& q)
 double PCDataStream::getDensity(std::size_t samples, std::size_t k)
 {
     if (size() == 0 || k == 0) return 0.0;
-    constexpr std::size_t fewestSamples = 100;
-    samples = std::max(samples, fewestSamples);
-    std::mt19937& random = detail::SharedRandomEngine();
-    random.seed(1);
-    std::vector<double> distances(samples, 0.0);
-    for (double& sum : distances) {
-        const Point3d p = pointAt(random() % size());
+    return detail::SampledSpacing(size(), samples, k, [&](std::size_t sample) {
+        const Point3d p = pointAt(sample);
         found_.clear();
         tree_.search(p, k, found_);
+        double sum = 0.0;
         for (const KdPoint& neighbour : found_)
             sum += ToRyGePoint3d(p).distanceTo(ToRyGePoint3d(neighbour));
-    }
-    return detail::MeanWithoutStrays(distances) / static_cast<double>(k);
+        return sum;
+    });
 }

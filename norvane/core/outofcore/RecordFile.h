@@ -136,7 +136,9 @@ ErrorCode RecordFile<Header, Record>::use(detail::File file, bool readOnly)
     header.count = std::min<std::uint64_t>(header.count, room);
     file_ = std::move(file);
     header_ = header;
-    hasFailed_ = false;
+    // What was appended while no file was open is lost.
+    loaded_ = 0;
+    isHeaderOld_ = hasFailed_ = false;
     seek(0);
     return ErrorCode::Success;
 }

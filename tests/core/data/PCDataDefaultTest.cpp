@@ -105,7 +105,6 @@ TEST(PCDataDefault, PreparesWhateverLiesSomewhere)
         {"line", Grid(1, 1, 1000), 10, ErrorCode::Success},
         {"plane", Grid(1, 30, 30), 10, ErrorCode::Success},
         {"far from the origin", far, 10, ErrorCode::Success},
-        {"infinite", {{0, 0, 0}, {1, 1, 1}, {2, infinity, 2}}, 2, ErrorCode::Failed},
         {"overflowing distances", {{-1e308, 0, 0}, {1e308, 0, 0}, {0, 1e308, 0}}, 2, ErrorCode::Success},
     };
     for (const Case& c : cases) {
@@ -124,9 +123,10 @@ TEST(PCDataDefault, RefusesPointsThatAreNoNumbers)
 {
     for (std::size_t bad = 0; bad < 1000; bad += 3) {
         std::vector<Point3d> points = Grid(10, 10, 10);
-        points[bad].y = nan;
+        points[bad].y = bad % 2 == 0 ? nan : infinity;
         PCDataDefault data(points);
         ASSERT_EQ(Prepare(data), ErrorCode::Failed);
+        EXPECT_FALSE(data.computeCurvatures());
         std::vector<std::size_t> neighbours;
         EXPECT_FALSE(data.getKNNOfIndex(0, neighbours));
         EXPECT_EQ(data.getNearestPointIndex({0, 0, 0}), none);
@@ -190,8 +190,9 @@ TEST(PCDataDefault, NearestPointPassesOverTheQuery)
     EXPECT_EQ(data.getNearestPointIndex({1.9, 0, 0}), 2U);
     EXPECT_EQ(data.getNearestPointIndex({4, 0, 0}), 3U);
     EXPECT_EQ(data.getNearestPointIndex({-1000, 0, 0}), 0U);
-    // All neighbours that the index answers lie on the query.
-    EXPECT_EQ(data.getNearestPointIndex({100, 0, 0}), none);
+    // More points lie on the query than the index answers.
+    EXPECT_EQ(data.getNearestPointIndex({100, 0, 0}), 4U);
+    EXPECT_EQ(PCDataDefault(std::vector<Point3d>(20)).getNearestPointIndex({0, 0, 0}), none);
 }
 
 TEST(PCDataDefault, CurvaturesOfASaddle)

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <random>
 #include <string>
 #include <vector>
@@ -61,6 +62,23 @@ TEST_F(PointStreamSorterTest, SortsByEachCoordinate)
         expectSorted("X/x.idx", &Point3d::x);
         expectSorted("Y/y.idx", &Point3d::y);
         expectSorted("Z/z.idx", &Point3d::z);
+    }
+}
+
+TEST_F(PointStreamSorterTest, CoordinatesThatAreNoNumbersComeLast)
+{
+    std::vector<Point3d> points(3000);
+    for (std::size_t i = 0; i < points.size(); ++i)
+        points[i].x = i % 7 == 0 ? std::nan("") : i * 37 % 1000;
+    write(points);
+    for (const std::uint64_t runLength : {100, 3000}) {
+        EXPECT_EQ(PointStreamSorter().sortFile(input.wstring().c_str(), runLength), ErrorCode::Success);
+        const std::vector<Point3d> sorted = read("X/x.idx");
+        const auto firstBad = std::ranges::find_if(
+            sorted, [](double x) { return std::isnan(x); }, &Point3d::x);
+        EXPECT_EQ(sorted.end() - firstBad, 429);
+        EXPECT_TRUE(std::is_sorted(sorted.begin(), firstBad,
+                                   [](const Point3d& a, const Point3d& b) { return a.x < b.x; }));
     }
 }
 

@@ -171,6 +171,13 @@ TEST(Grids, GivenBoxIsWidenedAndLeavesPointsOut)
     EXPECT_EQ(box.minimum, (RyGePoint3d{1 - 1e-6, 1 - 1e-6, 1 - 1e-6}));
     EXPECT_EQ(box.maximum, (RyGePoint3d{3 + 1e-6, 3 + 1e-6, 3 + 1e-6}));
 
+    // Where a box has no inside, nothing lies in it.
+    BBox reversed = {{0, 5, 0}, {5, 0, 5}};
+    PCXYZSpace empty;
+    empty.BuildGrid(data, reversed, 1.0);
+    EXPECT_EQ(empty.GetSizeY(), 1);
+    EXPECT_TRUE(empty.GetGrid(0, 0, 0)->IsEmpty());
+
     grid.GetGrid(0, 0, 0)->SetFlag(3);
     grid.UpdateGrid(0, {0, 0, 0});
     EXPECT_EQ(grid.GetGrid(0, 0, 0)->GetFlag(), 3);
@@ -261,7 +268,8 @@ TEST(Grids, CellsAreEmptiedBySize)
     grid.BuildGrid(points, 1.0);
     int i = 0, j = 0;
     PCIndexGrid *ten = grid.GetGrid(points.front(), i, j), *eleven = grid.GetGrid(points.back(), i, j);
-    grid.EmptyNoiseGrid(10);
+    for (const int nothing : {10, 0, std::numeric_limits<int>::min()})
+        grid.EmptyNoiseGrid(nothing);
     EXPECT_FALSE(ten->IsEmpty());
     grid.EmptyInvalidGrid();
     EXPECT_TRUE(ten->IsEmpty());

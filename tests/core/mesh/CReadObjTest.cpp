@@ -85,6 +85,9 @@ TEST_F(CReadObjTest, FitsTheVerticesIntoACube)
     ASSERT_TRUE(load("v 0 0 0\nv 0 0 0\nf 1 2 1\n")) << "a mesh without size stays where it is";
     mesh.GetVertex(x, y, z, 1);
     EXPECT_EQ(x, 0.0F);
+    ASSERT_TRUE(load("v 3e38 0 0\nv 3.2e38 0 0\nf 1 2 1\n"));
+    mesh.GetVertex(x, y, z, 2);
+    EXPECT_FLOAT_EQ(x, 0.1F / 3.1F) << "the largest coordinates";
     for (const int outside : {0, 3, -1}) {
         x = 7.0F;
         mesh.GetVertex(x, y, z, outside);
@@ -106,6 +109,7 @@ TEST_F(CReadObjTest, AnUnreadableFileLeavesNothingLoaded)
         EXPECT_EQ(testing::internal::GetCapturedStderr(),
                   "ObjReadFile() failed: can't open data file \"" + path.string() + "\".\n");
     }
+    EXPECT_FALSE(mesh.Load(nullptr));
     EXPECT_FALSE(mesh.SaveAsPLY(L"/tmp/never-written.ply"));
 }
 

@@ -190,6 +190,8 @@ TEST(KNNProducer, RefusesWhatItCannotAnswer)
         EXPECT_EQ(out, untouched);
     }
 
+    EXPECT_FALSE(KNNProducer(static_cast<const Points*>(nullptr)).SetK(5));
+
     const Points points = Grid(20, 1, 1);
     KNNProducer index(&points);
     Indices out = untouched;

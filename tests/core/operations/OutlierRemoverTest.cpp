@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <numeric>
 
 #include "norvane/api/PointDataOperations.h"
@@ -75,6 +76,18 @@ TEST(OutlierRemover, DataKeepsItsNumberOfNeighbours)
     EXPECT_EQ(RemovePCSparseOutliers(data.handle, {0, 1.5}, result, nullptr), ErrorCode::Failed);
     EXPECT_EQ(data.handle.getImp()->getK(), k);
     EXPECT_TRUE(data.handle.getImp()->isPrepared());
+}
+
+TEST(OutlierRemover, LimitsMustBeNumbers)
+{
+    TestData data(GridWithStrayPoint());
+    PCDataBase* base = const_cast<PCDataBase*>(data.handle.getImp());
+    std::vector<int> outliers;
+    const double nan = std::nan("");
+    EXPECT_EQ(OutlierRemover().RemoveSparseOutlier(base, outliers, 4, nan, nullptr), ErrorCode::Failed);
+    EXPECT_EQ(OutlierRemover().RemoveSparseOutlier_Density(base, outliers, 4, nan, nullptr),
+              ErrorCode::Failed);
+    EXPECT_TRUE(outliers.empty());
 }
 
 TEST(OutlierRemover, NoDataFails)

@@ -71,6 +71,16 @@ TEST(PointCloudSmoother, KeepsAPointWithoutNeighbours)
     EXPECT_EQ(smoothed.back().z, 1000.0);
 }
 
+TEST(PointCloudSmoother, PointsInOnePlaceStayTogether)
+{
+    // Scanners put points without an answer into the origin. Each has all the others as neighbours.
+    std::vector<Point3d> points = Grid(0.1, 0.0, 0.0);
+    points.insert(points.begin(), 90'000, {0, 0, 0});
+    const std::vector<Point3d> smoothed = Smoothed(points);
+    for (int i = 1; i < 90'000; ++i)
+        ASSERT_EQ(smoothed[i].z, smoothed[0].z);
+}
+
 TEST(PointCloudSmoother, NoDataFails)
 {
     PCDataHandle empty;

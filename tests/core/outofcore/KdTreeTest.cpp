@@ -217,6 +217,7 @@ TEST_F(KdTreeTest, FailuresLeaveNoFiles)
     points[2500].y = 0.0;
     EXPECT_EQ(KdTreeBuilder().buildTree(points, (folderName + L"/missing").c_str(), L"t"),
               ErrorCode::FileOpenError);
+    EXPECT_EQ(KdTreeBuilder().buildTree(points, folderName.c_str(), nullptr), ErrorCode::FileOpenError);
     {
         const FileSizeLimit limit(130'000);
         EXPECT_EQ(build(points), ErrorCode::Failed);

@@ -180,6 +180,21 @@ TEST_F(PCDataStreamTest, SmallClouds)
     }
 }
 
+/// Each of them has to look past all the others for its neighbours.
+TEST_F(PCDataStreamTest, ThousandsOfPointsInOnePlace)
+{
+    std::vector<Point3d> points = RandomPoints(1000);
+    points.insert(points.end(), 50'000, {5, 5, 5});
+    ASSERT_EQ(create(handle, points), ErrorCode::Success);
+    PCDataBase& data = *GetPCData(handle);
+    std::vector<std::size_t> neighbours;
+    for (std::size_t i = 0; i < data.size(); ++i) {
+        ASSERT_TRUE(data.getKNNOfIndex(i, neighbours));
+        ASSERT_EQ(neighbours.size(), 10U);
+        ASSERT_NE(Of(data.pointAt(neighbours[0])), Of(data.pointAt(i)));
+    }
+}
+
 TEST_F(PCDataStreamTest, SpacingAndScale)
 {
     std::vector<Point3d> grid;

@@ -113,6 +113,20 @@ TEST_F(StreamTest, OpensOnlyWhatHasAHeader)
     EXPECT_EQ(ReadFile(path)[0], 10) << "a file that was only read isn't changed";
 }
 
+TEST_F(StreamTest, OpensOneFileAfterTheOther)
+{
+    FileOfNumbered(3).writeTo(path);
+    PositionFile file;
+    Append(file, 7, 9);
+    EXPECT_EQ(file.flush(), ErrorCode::Failed) << "no file is open yet";
+    ASSERT_EQ(file.open(name.c_str(), false, false), ErrorCode::Success);
+    EXPECT_EQ(Rest(file), (std::vector<double>{0, 1, 2}));
+    Append(file, 3, 5);
+    ASSERT_EQ(file.open((name + L"2").c_str(), false, false), ErrorCode::Success);
+    EXPECT_EQ(file.size(), 0U);
+    EXPECT_TRUE(ReadFile(path) == FileOfNumbered(5).text());
+}
+
 TEST_F(StreamTest, DeletesOnClose)
 {
     PositionFile file;
