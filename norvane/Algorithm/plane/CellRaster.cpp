@@ -5,21 +5,61 @@
 
 namespace Norvane::Ko::detail {
 
+CellAxis::CellAxis(const std::vector<double>& places)
+{
+    const auto [first, last] = std::ranges::minmax(places);
+    stretches_ = {{first, last}};
+}
+
+void CellAxis::separate(std::vector<double> places)
+{
+    std::ranges::sort(places);
+    stretches_.clear();
+    for (const double place : places)
+        stretches_.push_back({place, place});
+}
+
+double CellAxis::divide(double cellSize, int margin)
+{
+    cellSize_ = cellSize;
+    const double widestGap = (margin + 2) * cellSize;
+    std::size_t kept = 0;
+    for (const Stretch& next : stretches_) {
+        if (kept > 0 && next.first - stretches_[kept - 1].last <= widestGap) {
+            stretches_[kept - 1].last = next.last;
+        } else {
+            stretches_[kept++] = next;
+        }
+    }
+    stretches_.resize(kept);
+
+    double count = margin;
+    for (Stretch& stretch : stretches_) {
+        stretch.number = count;
+        count += std::floor((stretch.last - stretch.first) / cellSize) + 1 + margin;
+    }
+    return count;
+}
+
 CellRaster::CellRaster(const std::vector<RyGePoint2d>& points, double cellSize, int margin)
-    : cellSize_(cellSize), margin_(margin)
 {
     constexpr double mostCells = 2e7, growth = 1.5;
     if (points.empty()) return;
-    const auto [left, right] = std::ranges::minmax(points, {}, &RyGePoint2d::x);
-    const auto [bottom, top] = std::ranges::minmax(points, {}, &RyGePoint2d::y);
-    const double width = right.x - left.x, height = top.y - bottom.y;
-    const auto cellsAlong = [&](double side) { return std::floor(side / cellSize_ + 2 * margin + 1); };
-    while (cellsAlong(width) * cellsAlong(height) > mostCells)
-        cellSize_ *= growth;
+    std::vector<double> x(points.size()), y(points.size());
+    std::ranges::transform(points, x.begin(), &RyGePoint2d::x);
+    std::ranges::transform(points, y.begin(), &RyGePoint2d::y);
+    x_ = CellAxis(x);
+    y_ = CellAxis(y);
+    const auto divide = [&] { return x_.divide(cellSize, margin) * y_.divide(cellSize, margin); };
+    if (divide() > static_cast<double>(points.size())) {
+        x_.separate(std::move(x));
+        y_.separate(std::move(y));
+    }
+    while (divide() > mostCells)
+        cellSize *= growth;
 
-    corner_ = {left.x, bottom.y};
-    columns_ = static_cast<int>(cellsAlong(width));
-    occupied_.resize(static_cast<std::size_t>(columns_) * static_cast<std::size_t>(cellsAlong(height)));
+    columns_ = static_cast<int>(x_.divide(cellSize, margin));
+    occupied_.resize(static_cast<std::size_t>(divide()));
     for (const RyGePoint2d& p : points)
         occupied_[cellOf(p)] = 1;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <vector>
 
@@ -7,11 +8,43 @@
 
 namespace Norvane::Ko::detail {
 
+/// The columns or the rows of a raster.
+class CellAxis {
+public:
+    CellAxis() = default;
+    /// One stretch from the smallest to the largest of the places, which must not be empty.
+    explicit CellAxis(const std::vector<double>& places);
+
+    /// Leaves out all gaps between the places, for `divide` to take in the narrow ones again.
+    void separate(std::vector<double> places);
+
+    /// Numbers cells of the given size, with `margin` empty ones before and behind each stretch of places.
+    /// Answers how many there are, which may be more than an int can count.
+    double divide(double cellSize, int margin);
+    /// The cell of one of the places.
+    int numberOf(double place) const
+    {
+        const auto next = std::ranges::upper_bound(stretches_, place, {}, &Stretch::first);
+        const Stretch& stretch = *std::prev(next);
+        return static_cast<int>((place - stretch.first) / cellSize_) + static_cast<int>(stretch.number);
+    }
+
+private:
+    struct Stretch {
+        double first, last;
+        double number = 0.0;  // of its first cell
+    };
+
+    std::vector<Stretch> stretches_;
+    double cellSize_ = 1.0;
+};
+
 /// Which square cells of a plane hold points. Empty cells surround the points on all sides.
 class CellRaster {
 public:
-    /// With `margin` rows and columns of empty cells on every side. The cells become larger than asked for
-    /// where there would be more than 20 million.
+    /// With `margin` rows and columns of empty cells on every side. Wide gaps between the points shrink to
+    /// that, too, so that a stray point far away costs nothing. The cells become larger than asked for where
+    /// there would be more than 20 million.
     CellRaster(const std::vector<RyGePoint2d>& points, double cellSize, int margin);
 
     /// Cells are numbered row by row from the lower left corner.
@@ -19,20 +52,13 @@ public:
     int cellCount() const { return static_cast<int>(occupied_.size()); }
     bool isOccupied(int cell) const { return occupied_[cell] != 0; }
     /// The cell of a point, which must be one of those that the raster was made of.
-    int cellOf(const RyGePoint2d& p) const
-    {
-        const int column = static_cast<int>((p.x - corner_.x) / cellSize_ + margin_);
-        const int row = static_cast<int>((p.y - corner_.y) / cellSize_ + margin_);
-        return row * columns_ + column;
-    }
+    int cellOf(const RyGePoint2d& p) const { return y_.numberOf(p.y) * columns_ + x_.numberOf(p.x); }
 
     /// For every cell whether it holds points and has a side in common with the empty region around them.
     std::vector<char> outerCells() const;
 
 private:
-    RyGePoint2d corner_;
-    double cellSize_;
-    int margin_;
+    CellAxis x_, y_;
     int columns_ = 0;
     std::vector<char> occupied_;
 };
