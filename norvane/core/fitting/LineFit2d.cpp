@@ -8,6 +8,19 @@
 
 namespace Norvane::Ko::detail {
 
+namespace {
+
+/// The unit direction in which points spread most, from the sums of the products of their deviations.
+RyGeVector2d DirectionOfSpread(double xx, double xy, double yy)
+{
+    double scatter[4] = {xx, xy, xy, yy}, eigenvalues[2], vectors[4];
+    SymmetricEigenDecompose(scatter, 2, eigenvalues, vectors, 1e-12);
+    const int k = eigenvalues[1] > eigenvalues[0] ? 1 : 0;
+    return RyGeVector2d{vectors[k], vectors[2 + k]}.normalizeInPlace();
+}
+
+}  // namespace
+
 bool FitLine2d(std::span<const RyGePoint2d> points, RyGePoint2d& origin, RyGeVector2d& direction)
 {
     if (points.size() < 2) return false;
@@ -24,11 +37,27 @@ bool FitLine2d(std::span<const RyGePoint2d> points, RyGePoint2d& origin, RyGeVec
         xy += d.x * d.y;
         yy += d.y * d.y;
     }
-    double scatter[4] = {xx, xy, xy, yy}, eigenvalues[2], vectors[4];
-    SymmetricEigenDecompose(scatter, 2, eigenvalues, vectors, 1e-12);
-    const int k = eigenvalues[1] > eigenvalues[0] ? 1 : 0;
-    direction = {vectors[k], vectors[2 + k]};
-    direction.normalizeInPlace();
+    direction = DirectionOfSpread(xx, xy, yy);
+    return true;
+}
+
+void LineSums2d::add(const RyGePoint2d& p)
+{
+    if (count_ == 0) reference_ = p;
+    const RyGeVector2d d = p - reference_;
+    sum_ += d;
+    xx_ += d.x * d.x;
+    xy_ += d.x * d.y;
+    yy_ += d.y * d.y;
+    ++count_;
+}
+
+bool LineSums2d::fit(RyGePoint2d& origin, RyGeVector2d& direction) const
+{
+    if (count_ < 2) return false;
+    const RyGeVector2d mean = 1.0 / static_cast<double>(count_) * sum_;
+    origin = reference_ + mean;
+    direction = DirectionOfSpread(xx_ - mean.x * sum_.x, xy_ - mean.x * sum_.y, yy_ - mean.y * sum_.y);
     return true;
 }
 

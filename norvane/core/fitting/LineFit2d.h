@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <span>
 
 #include "norvane/geometry/kernel/Vectors.h"
@@ -10,6 +11,19 @@ namespace Norvane::Ko::detail {
 
 /// The line through the centroid along which the points spread most, with a unit direction.
 bool FitLine2d(std::span<const RyGePoint2d> points, RyGePoint2d& origin, RyGeVector2d& direction);
+
+/// The same line for points that arrive one by one: each costs the same, however many came before.
+class LineSums2d {
+public:
+    void add(const RyGePoint2d& p);
+    bool fit(RyGePoint2d& origin, RyGeVector2d& direction) const;
+
+private:
+    RyGePoint2d reference_;
+    RyGeVector2d sum_;
+    double xx_ = 0.0, xy_ = 0.0, yy_ = 0.0;  // about the reference
+    std::size_t count_ = 0;
+};
 
 /// The same line, and the smallest and largest parameter among the points nearer to it than `threshold`. Also
 /// false when these are fewer than 2.

@@ -41,8 +41,17 @@ public:
         setTypeCode(-EntityKind::segment2d);
     }
 
+    RyGePoint2d startPoint() const { return pointAt(getInterval().lower); }
+    RyGePoint2d endPoint() const { return pointAt(getInterval().upper); }
     void set(const RyGePoint2d& start, const RyGePoint2d& end)
     {
         setSegment({start.x, start.y, 0.0}, {end.x, end.y, 0.0});
+    }
+
+private:
+    RyGePoint2d pointAt(double param) const
+    {
+        const RyGePoint3d p = evalPoint(param);
+        return {p.x, p.y};
     }
 };

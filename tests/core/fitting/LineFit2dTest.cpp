@@ -31,6 +31,20 @@ TEST(LineFit2d, FindsTheLine)
     EXPECT_NEAR(slope * 500000 + intercept, 249000, 1e-6);
 }
 
+TEST(LineFit2d, PointByPoint)
+{
+    LineSums2d sums;
+    RyGePoint2d origin, expectedOrigin;
+    RyGeVector2d direction, expectedDirection;
+    for (const RyGePoint2d& p : LinePoints()) {
+        EXPECT_EQ(sums.fit(origin, direction), p.x > 500000.01);
+        sums.add(p);
+    }
+    ASSERT_TRUE(sums.fit(origin, direction) && FitLine2d(LinePoints(), expectedOrigin, expectedDirection));
+    EXPECT_LT(origin.distanceTo(expectedOrigin), 1e-8);
+    EXPECT_LT((direction - expectedDirection).length(), 1e-8);
+}
+
 TEST(LineFit2d, SegmentSpansThePointsNearTheLine)
 {
     // The point at y = 1 pulls the line up by 0.2 and stays outside.
