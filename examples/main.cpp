@@ -10,6 +10,7 @@
 #include "ConsoleProgress.h"
 #include "PointFile.h"
 #include "RoomScan.h"
+#include "norvane/geometry/kernel/BoundBlock.h"
 
 using namespace Norvane::Ko;
 
@@ -34,6 +35,16 @@ void ShowExtent(const PCDataHandle& data)
     const Point3d low = data.getMinPoint(), high = data.getMaxPoint();
     std::printf("Points: %zu, from (%.3f, %.3f, %.3f) to (%.3f, %.3f, %.3f)\n", data.size(), low.x, low.y,
                 low.z, high.x, high.y, high.z);
+}
+
+void ShowBoundBlock(const std::vector<Point3d>& points)
+{
+    RyArray<RyGePoint3d> copies(static_cast<int>(points.size()));
+    for (const Point3d& p : points)
+        copies.append({p.x, p.y, p.z});
+    const RyGeBoundBlock3d block = createBoundBlock3d(copies);
+    const auto& [a, b, c] = block.sides();
+    std::printf("Block around the points: %.3f x %.3f x %.3f\n", a.length(), b.length(), c.length());
 }
 
 void ShowSpacing(PCDataHandle& data)
@@ -176,6 +187,7 @@ int main(int argc, char** argv)
             throw std::runtime_error("too few points to find anything");
 
         ShowExtent(data);
+        ShowBoundBlock(points);
         ShowPlanes(data, progress);
         ShowCylinders(data, progress);
         ShowSpacing(data);
