@@ -147,7 +147,7 @@ namespace {
 bool CutTo(const RyGeInterval& interval, double& param)
 {
     const bool isOutside = param <= interval.lower || param >= interval.upper;
-    param = std::clamp(param, interval.lower, interval.upper);
+    param = std::max(interval.lower, std::min(param, interval.upper));
     return isOutside;
 }
 

@@ -17,7 +17,7 @@ struct Cut {
 
     bool isAt(const Cut& other, const RyGeTol& tol) const
     {
-        return point && other.point && point->isEqualTo(*other.point, tol);
+        return point && other.point && point->isEqualTo(*other.point, TolNear(*point, *other.point, tol));
     }
 };
 

@@ -105,7 +105,7 @@ double RyGeImpCurve3d::paramOf(const RyGePoint3d& point, const RyGeTol& tol) con
 bool RyGeImpCurve3d::isClosed(const RyGeTol& tol) const
 {
     const auto [interval, start, end] = getIntervalWithEnds();
-    return interval.isBounded() && start.isEqualTo(end, tol);
+    return interval.isBounded() && start.isEqualTo(end, TolNear(start, end, tol));
 }
 
 bool RyGeImpCurve3d::overlapsCurve(const RyGeImpCurve3d& other, bool& sameDirection, const RyGeTol& tol) const

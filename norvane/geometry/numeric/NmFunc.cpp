@@ -330,7 +330,7 @@ private:
     double tol_;
     double narrowest_;  // piece that can still be split
     std::vector<double>& roots_;
-    int piecesLeft_ = 100000;  // a function that swings faster than that has no countable roots
+    int piecesLeft_ = 10000;  // a function that swings faster than that has no countable roots
 };
 
 }  // namespace

@@ -1,6 +1,3 @@
-#include <algorithm>
-#include <limits>
-
 #include "norvane/geometry/curves/ClosestPoints.h"
 #include "norvane/geometry/planes/PlaneIntersections.h"
 
@@ -40,13 +37,13 @@ PointPair RyGeImpPlanarEnt::getClosestPointsToCurve(const RyGeImpCurve3d& curve,
     const auto footOn = [&](const RyGePoint3d& point, const RyGeVector3d& velocity) -> MovingFoot {
         const RyGePoint3d foot = FootOnPlane(*this, point);
         if (isWithinBounds(foot, tol)) return {foot, velocity - velocity.dotProduct(normal_) * normal_};
-        const auto distanceTo = [&](const std::optional<RyGeImpLinearEnt3d>& side) {
-            return side ? side->distanceToPoint(point, tol) : std::numeric_limits<double>::infinity();
-        };
-        const auto nearest = std::min_element(sides.begin(), sides.end(), [&](const auto& a, const auto& b) {
-            return distanceTo(a) < distanceTo(b);
-        });
-        return FootOnLine(**nearest)(point, velocity);
+        const RyGeImpLinearEnt3d* nearest = nullptr;
+        for (const std::optional<RyGeImpLinearEnt3d>& side : sides) {
+            if (side &&
+                (!nearest || side->distanceToPoint(point, tol) < nearest->distanceToPoint(point, tol)))
+                nearest = &*side;
+        }
+        return FootOnLine(*nearest)(point, velocity);
     };
     const RyGePoint3d onCurve = ClosestPointToObject(curve, footOn, tol).point;
     return {closestPointToPoint(onCurve, tol), onCurve};

@@ -283,6 +283,10 @@ TEST(Curves, UndefinedInputComesBackAtOnce)
 {
     const double nan = std::nan("");
     const FormulaCurve helix = Helix();
+    RyGePlane halfPlane;
+    UVIntervals bounds;
+    bounds.u.boundedBelow = true;
+    halfPlane.setUVIntervals(bounds);
     for (const double x : {0.0, 1e300, infinity, -infinity, nan}) {
         SCOPED_TRACE(x);
         const FormulaCurve odd = Cubic({{{x, 0, 0}, {0, x, 0}, {1, 0, x}, {}}}, 0, 1),
@@ -297,6 +301,7 @@ TEST(Curves, UndefinedInputComesBackAtOnce)
             helix.distanceToCurve(*curve);
             curve->distanceToCurve(RyGeSegment3d({x, 0, 0}, {1, 1, 1}));
             curve->distanceToSurface(RyGePlane({x, 0, 0}, {1, 1, 1}));
+            curve->distanceToSurface(halfPlane);
             curve->boundBlock(true);
             curve->length(0.0, 1.0);
         }

@@ -81,6 +81,19 @@ TEST(BoundBlock, OfFewPoints)
     }
 }
 
+TEST(BoundBlock, OfUndefinedPointsHasNoSize)
+{
+    for (const double x : {std::nan(""), HUGE_VAL, -HUGE_VAL, 1e300}) {
+        RyArray<RyGePoint3d> points;
+        for (const double y : {1.0, x, 2.0})
+            points.append({y, 0, y});
+        const RyGeBoundBlock3d block = createBoundBlock3d(points);
+        EXPECT_EQ(block.base(), RyGeOrigin3d) << x;
+        EXPECT_EQ(SortedLengths(block)[2], 0.0) << x;
+        EXPECT_FALSE(block.isOn({x, 0, x}));
+    }
+}
+
 TEST(BoundBlock, GrowsOnEverySide)
 {
     RyGeImpBoundBlock3d flat({0, 0, 0}, {{{2, 0, 0}, {0, 3, 0}, {}}});

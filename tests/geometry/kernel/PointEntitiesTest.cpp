@@ -40,6 +40,21 @@ TEST(PointEntities, PointFollowsItsCurve)
     EXPECT_EQ(point.point3d(), (RyGePoint3d{0, 3, 0}));
 }
 
+TEST(PointEntities, PointMovesToAPartOfACurveThatLivesForIt)
+{
+    auto part = std::make_unique<RyGeLine3d>(RyGePoint3d{0, 0, 7}, RyGePoint3d{1, 0, 7});
+    auto whole = std::make_unique<RyGeLine3d>();
+    const RyGeLine3d& borrowed = *part;
+    RyGeImpPointOnCurve3d point(*whole, 3.0);
+    LinkObjects(*whole, *part, RelationRule::component);
+    ReleaseIfUnowned(std::move(part));
+    ReleaseIfUnowned(std::move(whole));
+    point.setCurve(borrowed);
+    EXPECT_EQ(point.point3d(), (RyGePoint3d{3, 0, 7}));
+    point = *&point;
+    EXPECT_EQ(point.curve(), &borrowed);
+}
+
 TEST(PointEntities, EqualityNeedsTheSameTransform)
 {
     const RyGeLine3d line;

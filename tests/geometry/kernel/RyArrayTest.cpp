@@ -38,6 +38,12 @@ TEST(RyArray, PhysicalLengthFollowsTheGrowthRule)
     points.append({1, 2, 3});
     EXPECT_EQ(points.physicalLength(), 5461);
 
+    points.removeAll();
+    points.setPhysicalLength(0);
+    for (int i = 0; i < 3000000; ++i)
+        points.append({1, 2, 3});
+    EXPECT_EQ(points.physicalLength(), 3001636);
+
     RyArray<double> short100 = Counting(100);
     short100.append(Counting(5));
     EXPECT_EQ(short100.physicalLength(), 108);

@@ -241,6 +241,12 @@ TEST(Lines, PointsLieOnTheirSegmentFarFromTheOriginToo)
         RyGePoint3d crossing;
         EXPECT_TRUE(RyGeLinearEntIntersect(segment, other, crossing));
         EXPECT_TRUE(segment.isOnWithinBounds(point + 3 * u));
+
+        // End to end, where rounding leaves a gap or an overlap.
+        const RyGeVector3d d = {9000.1, -5000.7, 7000.3};
+        const RyGeSegment3d first(point, point + d), second(point + 0.3 * d + 0.7 * d, point + 2 * d);
+        EXPECT_TRUE(RyGeLinearEntIntersect(first, second, crossing));
+        EXPECT_FALSE(RyGeLinearEntOverlap(first, second));
     }
     // The origin of the line is rounded, not the point.
     const RyGeSegment3d home({5e6, 1e6, 0}, {0, 0.1, 0});

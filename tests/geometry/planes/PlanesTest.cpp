@@ -30,6 +30,7 @@ RyGePlane Square(RyGePlane plane = RyGePlane())
 
 TEST(Planes, NormalFollowsReversalAndMirroring)
 {
+    EXPECT_EQ(PlaneNormal(RyGePlane(0, 0, 0, 5)), RyGeZeroVector3d);
     RyGePlane plane(0.0, 0.0, 2.0, -10.0);
     ExpectNear(plane.origin(), {0, 0, 5});
     EXPECT_EQ(PlaneNormal(plane), (RyGeVector3d{0, 0, 1}));
@@ -256,6 +257,20 @@ TEST(PointSets, PlaneAndLineThroughNoisyPoints)
     EXPECT_FALSE(IsPointSetPlanar(onPlane, plane, 1e-6));
 
     EXPECT_FALSE(IsPointSetPlanar(RyArray<RyGePoint3d>(), plane, 1.0));
+
+    // (0, 0, 1), (1, 0, 1), (0, 1, 1) and a point above them, each times its weight.
+    RyArray<RyGePoint3d> weighted;
+    RyArray<double> weights;
+    const RyGePoint3d points[] = {{0, 0, 1}, {2, 0, 2}, {0, 3, 3}, {4, 4, 4}};
+    for (const RyGePoint3d& p : points) {
+        weighted.append(p);
+        weights.append(p.z);
+    }
+    EXPECT_TRUE(IsWeightedPointSetPlanar(weighted, weights, plane, 1e-10));
+    EXPECT_NEAR(plane.distanceToPoint({7, 8, 1}), 0.0, 1e-12);
+    weights[3] = 0.0;
+    EXPECT_FALSE(IsWeightedPointSetPlanar(weighted, weights, plane, 1e-10));
+    EXPECT_NEAR(plane.distanceToPoint({7, 8, 1}), 0.0, 1e-12);
     onPlane[5].x = std::numeric_limits<double>::quiet_NaN();
     EXPECT_FALSE(FitLineToPoints(onPlane, line, 1e9));
 }
