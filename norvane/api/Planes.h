@@ -90,6 +90,7 @@ struct PlaneDetectOption {
     /// point spacing.
     bool useAbsoluteDistance = true;
     double absoluteDistance = 0.0;
+    /// Without effect: where the points lie tells the planes, not their normals.
     double angleTolerance = defaults::angleTolerance;
     double distanceFactor = defaults::distanceFactor;
     /// Leave out planes of fewer than 1,000 points, or than `minPlaneSizePercent` of all if that is more.
@@ -165,8 +166,8 @@ struct PlaneBoundary {
 NORVANE_API ErrorCode ExtractBoundary(PCDataHandle& data, const BoundaryOption& option, PlaneBoundary& result,
                                       IProgressCallback* callback);
 
-/// The plane on which a picked point lies: sets its centre, its normal and the points along its rim. Reads
-/// angle, both factors and the boundary method of the option. Failed when the surface isn't flat there,
+/// The plane on which a picked point lies: sets its centre, its normal and the points along its rim. Both
+/// factors and the boundary method of the option count. Failed when the surface isn't flat there,
 /// InvalidInput for data without points.
 NORVANE_API ErrorCode ExtractContiguousPlane(PCDataHandle& data, Point3d point, const PlaneOption& option,
                                              Plane& plane, IProgressCallback* callback);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "norvane/Algorithm/plane/CellSamples.h"
 #include "norvane/core/numeric/RandomDraws.h"
@@ -15,11 +16,6 @@ namespace {
 
 // What a cell's flag says of its points.
 constexpr int notFlat = 1, taken = 2, partlyTaken = 16;
-
-std::size_t ShareOf(std::size_t count, double share)
-{
-    return static_cast<std::size_t>(std::ceil(share * static_cast<double>(count)));
-}
 
 std::vector<RyGePoint3d> PointsAt(const std::vector<std::size_t>& positions,
                                   const std::vector<RyGePoint3d>& points)
@@ -41,10 +37,15 @@ PlaneInfo ToPlaneInfo(const TangentPlane& plane, std::vector<RyGePoint3d>&& poin
 
 }  // namespace
 
+void AutoExtractPlaneHelper::SetCoplanarTol(double degrees)
+{
+    coplanar_ = 2.0 * std::tan(degrees * std::numbers::pi / 180.0 / 2.0);
+}
+
 AutoExtractPlaneHelper::Growth AutoExtractPlaneHelper::makeGrowth() const
 {
     Growth growth;
-    growth.plane.SetTols(flatness_, onPlane_, onPlane_);
+    growth.plane.SetTols(flatness_, coplanar_, onPlane_);
     return growth;
 }
 
@@ -130,7 +131,8 @@ bool AutoExtractPlaneHelper::seed(PCGrid& cell, Growth& growth, std::size_t tria
     }
     const std::size_t takenCount = takePoints(cell, growth);
     growth.plane.UpdatePlane(growth.points);
-    const bool accepted = accept == Accept::Anything || takenCount >= ShareOf(count, mostOfCell);
+    const bool accepted = accept == Accept::Anything ||
+                          static_cast<double>(takenCount) >= mostOfCell * static_cast<double>(count);
     cell.SetFlag(accepted ? taken : partlyTaken);
     return accepted;
 }

@@ -16,9 +16,16 @@ class Progress;
 /// only through cells that belong to it altogether.
 class NORVANE_API AutoExtractPlaneHelper {
 public:
-    /// Points are flat when their root mean square distance from the plane is below `flatness`, and lie on it
-    /// no farther than `onPlane` away.
-    AutoExtractPlaneHelper(double flatness, double onPlane) : flatness_(flatness), onPlane_(onPlane) {}
+    /// How far points may be off their plane, as a root mean square, to count as flat. 0 at first: none are.
+    void SetPlanarTol(double distance) { flatness_ = distance; }
+    double GetPlanarTol() const { return flatness_; }
+    /// How far a point on a plane may lie from it.
+    void SetPointOnPlaneThreshDistance(double distance) { onPlane_ = distance; }
+    double GetPointOnPlaneThreshDistance() const { return onPlane_; }
+    /// The angle between planes that count as the same; the answer is twice the tangent of its half. No
+    /// effect on the planes found, which grow one at a time.
+    void SetCoplanarTol(double degrees);
+    double GetCoplanarTol() const { return coplanar_; }
 
     /// Replaces `planes` by all planes of the data. With `refine` a plane must have more than `minPoints`
     /// points and be flat as a whole. The same data gives the same planes. Success also when there is none;
@@ -46,8 +53,9 @@ private:
     /// Moves the points of a cell that lie on the plane to it; answers how many.
     std::size_t takePoints(PCGrid& cell, Growth& growth) const;
 
-    double flatness_;
-    double onPlane_;
+    double flatness_ = 0.0;
+    double onPlane_ = 0.0;
+    double coplanar_ = 0.0;
 };
 
 }  // namespace Norvane::Ko

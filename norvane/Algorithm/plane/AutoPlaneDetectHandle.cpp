@@ -33,13 +33,12 @@ struct GrowingPlane {
     RyGeVector3d normal;
     std::vector<RyGePoint3d> points = {};
     PlaneSums sums = {};
-    int pointsSinceFit = 0;
+    std::size_t pointsSinceFit = 0;
 
     void add(const RyGePoint3d& p)
     {
         points.push_back(p);
         sums.add(p);
-        ++pointsSinceFit;
     }
 };
 
@@ -47,7 +46,6 @@ class PlaneGrower {
 public:
     PlaneGrower(PCDataBase& data, const AutoPlaneOption& option, bool useNormals);
 
-    bool hasGrid() const { return grid_.GetSizeX() > 0; }
     PCXYZSpace& grid() { return grid_; }
 
     /// The plane on which most points of a cell lie, tried from up to 20 small neighbourhoods. Takes its
@@ -140,7 +138,6 @@ bool PlaneGrower::findSeed(PCIndexGrid& cell, GrowingPlane& plane) const
     for (std::size_t position : best)
         plane.add(points[position]);
     plane.sums.fit(plane.centre, plane.normal);
-    plane.pointsSinceFit = 0;
     cell.RemoveAt(best);
     cell.SetFlag(FlagFor(best.size(), count));
     return true;
@@ -148,7 +145,7 @@ bool PlaneGrower::findSeed(PCIndexGrid& cell, GrowingPlane& plane) const
 
 bool PlaneGrower::addPoints(PCIndexGrid& cell, GrowingPlane& plane) const
 {
-    constexpr int refitInterval = 50;
+    constexpr std::size_t refitInterval = 50;
     const std::vector<int>& indices = cell.GetPtIndices();
     const std::size_t count = indices.size();
     if (count < 2) return false;
@@ -160,6 +157,7 @@ bool PlaneGrower::addPoints(PCIndexGrid& cell, GrowingPlane& plane) const
         accepted.push_back(position);
     }
     if (!accepted.empty()) cell.RemoveAt(accepted);
+    plane.pointsSinceFit += accepted.size();
     if (plane.pointsSinceFit > refitInterval) {
         plane.sums.fit(plane.centre, plane.normal);
         plane.pointsSinceFit = 0;

@@ -20,6 +20,15 @@ BoundaryOption defaultBoundaryOption()
 
 namespace {
 
+AutoExtractPlaneHelper ExtractorFor(double angle, double flatness, double onPlane)
+{
+    AutoExtractPlaneHelper extractor;
+    extractor.SetCoplanarTol(angle);
+    extractor.SetPlanarTol(flatness);
+    extractor.SetPointOnPlaneThreshDistance(onPlane);
+    return extractor;
+}
+
 bool Contains(const std::vector<Point3d>& points, const RyGePoint3d& p, const RyGeTol& tol)
 {
     return std::ranges::any_of(points, [&](const Point3d& q) { return ToRyGePoint3d(q).isEqualTo(p, tol); });
@@ -93,7 +102,7 @@ ErrorCode ExtractAllPlanes(PCDataBase& data, const AutoPlaneOption& option, Plan
     std::vector<PlaneInfo> planes;
     Progress extraction;
     progress.createSubProgress(0.25, extraction);
-    ErrorCode code = AutoExtractPlaneHelper(distance, distance)
+    ErrorCode code = ExtractorFor(option.angleTolerance, distance, distance)
                          .ExtractPlane(data, planes, extraction, option.filterSmallPlanes,
                                        static_cast<std::size_t>(minPoints));
     if (code != ErrorCode::Success) return code;
@@ -149,7 +158,8 @@ ErrorCode ExtractContiguousPlane(PCDataHandle& handle, Point3d point, const Plan
     if (nearest >= data->size()) return ErrorCode::InvalidInput;
 
     const double spacing = data->getDensity(100, 10);
-    const AutoExtractPlaneHelper extractor(spacing * option.planarityFactor, spacing * option.distanceFactor);
+    const AutoExtractPlaneHelper extractor = ExtractorFor(
+        option.angleTolerance, spacing * option.planarityFactor, spacing * option.distanceFactor);
     PlaneInfo plane;
     if (extractor.ExtractPlane(*data, ToRyGePoint3d(data->pointAt(nearest)), plane) != ErrorCode::Success)
         return ErrorCode::Failed;

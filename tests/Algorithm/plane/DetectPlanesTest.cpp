@@ -9,7 +9,7 @@
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/progress/Progress.h"
-#include "tests/support/Scenes.h"
+#include "tests/support/House.h"
 #include "tests/support/TestData.h"
 
 namespace Norvane::Ko {
@@ -91,6 +91,36 @@ TEST(DetectPlanes, SixSidesOfARoom)
         ASSERT_EQ(DetectPlanes(data.handle, AllPlanes(), again, edges, nullptr), ErrorCode::Success);
         for (std::size_t i = 0; i < 6; ++i)
             EXPECT_EQ(again.planes[i].points.size(), result.planes[i].points.size());
+    }
+}
+
+TEST(DetectPlanes, FacesOfAHouse)
+{
+    const double distance = 0.01;
+    const House house(0.063, 1, 1);
+    TestData data(house.scene().hostPoints());
+    PlaneDetectOption option = AllPlanes();
+    option.useAbsoluteDistance = true;
+    option.absoluteDistance = distance;
+    PlaneResult result, again;
+    std::vector<PlaneEdge> edges;
+    ASSERT_EQ(DetectPlanes(data.handle, option, result, edges, nullptr), ErrorCode::Success);
+    const std::vector<FoundFace> found = CompareFaces(house, result.planes, distance);
+    for (std::size_t i = 0; i < found.size(); ++i) {
+        SCOPED_TRACE(testing::Message() << "face " << i);
+        const bool isLarge = house.faces()[i].points.size() > 1100;
+        EXPECT_EQ(found[i].times, isLarge ? 1 : 0);
+        if (!isLarge) continue;
+        EXPECT_LE(found[i].angle, 0.2);
+        EXPECT_LE(found[i].offset, 0.002);
+        EXPECT_GE(found[i].share, 0.97);
+    }
+
+    ASSERT_EQ(DetectPlanes(data.handle, option, again, edges, nullptr), ErrorCode::Success);
+    ASSERT_EQ(again.planes.size(), result.planes.size());
+    for (std::size_t i = 0; i < again.planes.size(); ++i) {
+        EXPECT_EQ(ToRyGeVector3d(again.planes[i].normal), ToRyGeVector3d(result.planes[i].normal));
+        EXPECT_EQ(ToRyGePoint3dVector(again.planes[i].points), ToRyGePoint3dVector(result.planes[i].points));
     }
 }
 
