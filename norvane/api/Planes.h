@@ -71,7 +71,7 @@ struct AutoPlaneOption {
     double polyhedronFactor1 = 3.0 * defaults::distanceFactor;
     double polyhedronFactor2 = 10.0 * defaults::distanceFactor;
     double polyhedronFactor3 = 3.0 * defaults::distanceFactor;
-    /// Edges: whether their ends are joined in corners.
+    /// Edges: whether rims of planes are drawn into the corners in which edges meet.
     bool polyhedronFlag = true;
     /// See `PlaneDetectOption`.
     int boundaryMode = 0;
@@ -100,7 +100,7 @@ struct PlaneDetectOption {
     bool useDirection = true;
     Vector3d direction;
     /// Find the rim of each plane: 0 as lines and arcs, 1 as convex hull, 2 as a polygon that follows its
-    /// bays.
+    /// bays, 3 as the rectangle around its straight sides, 4 as a chain of straight sides.
     bool computeBoundary = false;
     int boundaryMode = 0;
 };
@@ -127,6 +127,15 @@ struct PlaneEdge {};
 /// to stop; nothing is appended then. `edges` stays as it is.
 NORVANE_API ErrorCode DetectPlanes(PCDataHandle& data, const PlaneDetectOption& option, PlaneResult& result,
                                    std::vector<PlaneEdge>& edges, IProgressCallback* callback);
+
+/// Models a scan as a polyhedron: appends its planes, the edges in which these meet and, for the boundary
+/// modes 3 and 4, the straight sides of their outlines. An edge runs as far as both planes have points, so it
+/// ends just before the corner. The result stays as it is when there is no plane (Failed), when no planes
+/// meet (Failed, unless their boundaries were asked for) and for a single one (InvalidInput, likewise).
+///
+/// Reads the fields of the option that tell how planes are found and bounded.
+NORVANE_API ErrorCode AutoExtractPlane_Precise(PCDataHandle& data, const AutoPlaneOption& option,
+                                               PlaneResult& result, IProgressCallback* callback);
 
 /// Three unit axes, each perpendicular to the others and right-handed.
 struct PrincipalAxisResult {

@@ -70,6 +70,7 @@ const std::vector<Operation>& Operations()
              return ExtractContiguousPlane(handle, {2, 0.5, 1}, defaultPlaneOption(), result, callback);
          },
          false},
+        {"AutoExtractPlane_Precise", With(AutoExtractPlane_Precise, defaultAutoPlaneOption())},
         {"EstimatePrincipalAxis",
          [](PCDataHandle& handle, IProgressCallback* callback) {
              PrincipalAxisResult result;

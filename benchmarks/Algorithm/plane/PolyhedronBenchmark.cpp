@@ -7,18 +7,27 @@
 #include "norvane/Algorithm/plane/PlaneMerger.h"
 #include "norvane/core/progress/Progress.h"
 #include "tests/support/Scenes.h"
+#include "tests/support/TestData.h"
 
 namespace Norvane::Ko {
 namespace {
 
-/// The points of each side of 20 houses, a box of 10 x 8 x 6 each.
-std::vector<std::vector<RyGePoint3d>> SidesOfHouses(std::size_t pointCount)
+constexpr int houses = 5;
+
+/// The outsides of boxes of 10 x 8 x 6.
+Scene ScanOfHouses(std::size_t pointCount)
 {
-    constexpr int houses = 20;
     constexpr double surface = 2 * (10 * 8 + 10 * 6 + 8 * 6);
     Scene scene(std::sqrt(houses * surface / static_cast<double>(pointCount)), 0.002);
     for (int i = 0; i < houses; ++i)
         scene.addBox({15.0 * i, 0, 0}, {15.0 * i + 10, 8, 6});
+    return scene;
+}
+
+/// The points of each side of each house.
+std::vector<std::vector<RyGePoint3d>> SidesOfHouses(std::size_t pointCount)
+{
+    const Scene scene = ScanOfHouses(pointCount);
     std::vector<std::vector<RyGePoint3d>> sides(6 * houses);
     for (std::size_t i = 0; i < scene.size(); ++i)
         sides[scene.labels()[i]].push_back(scene.points()[i]);
@@ -56,6 +65,24 @@ void MergeSidesOfHouses(benchmark::State& state)
     state.counters["planes"] = static_cast<double>(groups.size());
 }
 BENCHMARK(MergeSidesOfHouses)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);
+
+void ModelHouses(benchmark::State& state)
+{
+    Scene scene = ScanOfHouses(static_cast<std::size_t>(state.range(0)));
+    scene.shuffle();
+    const std::vector<Point3d> points = scene.hostPoints();
+    AutoPlaneOption option = defaultAutoPlanePreciseOption();
+    option.minVoxelPoints = 10;
+    option.computeBoundary = true;
+    for (auto _ : state) {
+        TestData data(points);
+        PlaneResult result;
+        AutoExtractPlane_Precise(data.handle, option, result, nullptr);
+        state.counters["planes"] = static_cast<double>(result.planes.size());
+        state.counters["edges"] = static_cast<double>(result.edges.size());
+    }
+}
+BENCHMARK(ModelHouses)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace Norvane::Ko

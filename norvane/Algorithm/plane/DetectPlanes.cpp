@@ -3,7 +3,7 @@
 
 #include "norvane/Algorithm/plane/AutoPlaneDetectHandle.h"
 
-#include "norvane/Algorithm/plane/PlaneBoundary.h"
+#include "norvane/Algorithm/plane/PlaneOutline.h"
 #include "norvane/core/data/PointReader.h"
 #include "norvane/core/operations/RequestFrame.h"
 
@@ -45,13 +45,6 @@ AutoPlaneOption DetectionOption(const PlaneDetectOption& option)
     return detection;
 }
 
-BoundaryMethod MethodOf(int boundaryMode)
-{
-    constexpr BoundaryMethod methods[] = {BoundaryMethod::Grid, BoundaryMethod::ConvexHull,
-                                          BoundaryMethod::ConcaveHull};
-    return boundaryMode >= 0 && boundaryMode < 3 ? methods[boundaryMode] : BoundaryMethod::Grid;
-}
-
 }  // namespace
 
 ErrorCode DetectPlanes(PCDataHandle& handle, const PlaneDetectOption& option, PlaneResult& result,
@@ -75,7 +68,8 @@ ErrorCode DetectPlanes(PCDataHandle& handle, const PlaneDetectOption& option, Pl
     }
     if (planes.empty()) return ErrorCode::Failed;
     if (option.computeBoundary)
-        ExtractPlaneBoundaries(planes, MethodOf(option.boundaryMode), DummyProgress::instance());
+        ExtractPlaneBoundaries(planes, data->getDensity(1000, 6), option.boundaryMode,
+                               DummyProgress::instance());
     std::transform(planes.begin(), planes.end(), std::back_inserter(result.planes), PlaneInfoToPlane);
     return ErrorCode::Success;
 }

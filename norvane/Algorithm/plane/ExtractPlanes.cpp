@@ -6,6 +6,7 @@
 #include "norvane/Algorithm/plane/AutoExtractPlaneHelper.h"
 #include "norvane/Algorithm/plane/PlaneBoundary.h"
 #include "norvane/Algorithm/plane/PlaneIntersectionLines.h"
+#include "norvane/Algorithm/plane/PlaneOutline.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/operations/RequestFrame.h"
 #include "norvane/geometry/lines/LinearEntityPairs.h"
@@ -66,27 +67,30 @@ void AppendCorners(const PlaneInfo& plane, const RyGeTol& tol, std::vector<Point
 ErrorCode BoundPlanes(std::vector<PlaneInfo>& planes, const AutoPlaneOption& option, PlaneResult& result,
                       Progress& progress)
 {
-    const auto method = option.boundaryMode == 1   ? BoundaryMethod::ConvexHull
-                        : option.boundaryMode == 2 ? BoundaryMethod::ConcaveHull
-                                                   : BoundaryMethod::Grid;
+    const int mode = option.boundaryMode == 1 || option.boundaryMode == 2 ? option.boundaryMode : 0;
     Progress stage;
     progress.createSubProgress(0.6, stage);
-    const PolyhedronEdgeOption edgeOption = {EstimatePointSpacing(planes), option.polyhedronFactor1,
-                                             option.polyhedronFactor2};
+    const double spacing = EstimatePointSpacing(planes);
     std::vector<LineInterval> edges;
-    if (ComputePlaneIntersectionLines(planes, edgeOption, edges, stage) == ErrorCode::Cancelled)
-        return ErrorCode::Cancelled;
+    const ErrorCode code = ComputePlaneIntersectionLines(
+        planes, {spacing, option.polyhedronFactor1, option.polyhedronFactor2}, edges, stage);
+    if (code == ErrorCode::Cancelled) return code;
     for (const LineInterval& edge : edges) {
         result.edges.push_back({ToPoint3d(edge.start), ToPoint3d(edge.end)});
         result.vertices.push_back(ToPoint3d(edge.start));
         result.vertices.push_back(ToPoint3d(edge.end));
-        if (method != BoundaryMethod::Grid) continue;
-        for (std::size_t plane : edge.planes)
-            planes[plane].points.insert(planes[plane].points.end(), edge.points.begin(), edge.points.end());
+    }
+    if (mode == 0) {
+        // The edges are told as far as points confirm them, but rims shall reach into the corners.
+        if (option.polyhedronFlag) SnapPolyhedronEdges(edges, option.polyhedronFactor3 * spacing);
+        for (const LineInterval& edge : edges) {
+            for (std::size_t i : edge.planes)
+                planes[i].points.insert(planes[i].points.end(), edge.points.begin(), edge.points.end());
+        }
     }
     progress.createSubProgress(0.1, stage);
-    return ExtractPlaneBoundaries(planes, method, stage) == ErrorCode::Cancelled ? ErrorCode::Cancelled
-                                                                                 : ErrorCode::Success;
+    return ExtractPlaneBoundaries(planes, spacing, mode, stage) == ErrorCode::Cancelled ? ErrorCode::Cancelled
+                                                                                        : ErrorCode::Success;
 }
 
 ErrorCode ExtractAllPlanes(PCDataBase& data, const AutoPlaneOption& option, PlaneResult& result,

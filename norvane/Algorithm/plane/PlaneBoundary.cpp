@@ -10,7 +10,6 @@
 #include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/numeric/MeanWithoutStrays.h"
 #include "norvane/core/numeric/RandomDraws.h"
-#include "norvane/core/progress/Progress.h"
 
 namespace Norvane::Ko {
 
@@ -89,17 +88,6 @@ ErrorCode ExtractPlaneBoundary(PlaneInfo& plane, BoundaryMethod method)
         ReconstructBoundaryCurves(plane, std::move(rim));
     }
     return ErrorCode::Success;
-}
-
-ErrorCode ExtractPlaneBoundaries(std::vector<PlaneInfo>& planes, BoundaryMethod method, Progress& progress)
-{
-    ProgressTicker ticker(progress, planes.size());
-    ErrorCode result = ErrorCode::Failed;
-    for (std::size_t i = 0; i < planes.size(); ++i) {
-        if (ticker.tick(i)) return ErrorCode::Cancelled;
-        if (ExtractPlaneBoundary(planes[i], method) == ErrorCode::Success) result = ErrorCode::Success;
-    }
-    return result;
 }
 
 }  // namespace Norvane::Ko

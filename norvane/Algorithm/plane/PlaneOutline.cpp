@@ -120,4 +120,16 @@ ErrorCode ExtractPlaneBoundaryByMethod(PlaneInfo& plane, double spacing, int mod
     }
 }
 
+ErrorCode ExtractPlaneBoundaries(std::vector<PlaneInfo>& planes, double spacing, int mode, Progress& progress)
+{
+    ProgressTicker ticker(progress, planes.size());
+    ErrorCode result = ErrorCode::Failed;
+    for (std::size_t i = 0; i < planes.size(); ++i) {
+        if (ticker.tick(i)) return ErrorCode::Cancelled;
+        if (ExtractPlaneBoundaryByMethod(planes[i], spacing, mode) == ErrorCode::Success)
+            result = ErrorCode::Success;
+    }
+    return result;
+}
+
 }  // namespace Norvane::Ko

@@ -6,6 +6,7 @@
 #include <numbers>
 #include <random>
 
+#include "norvane/Algorithm/plane/PlaneOutline.h"
 #include "norvane/core/progress/Progress.h"
 #include "tests/support/Scenes.h"
 
@@ -118,14 +119,14 @@ TEST(PlaneBoundary, SmallPlanesHaveNone)
     for (PlaneInfo& plane : planes)
         plane = Plate(9);
     planes[0].boundaryPoints = {corner};
-    EXPECT_EQ(ExtractPlaneBoundaries(planes, BoundaryMethod::ConvexHull, progress), ErrorCode::Failed);
+    EXPECT_EQ(ExtractPlaneBoundaries(planes, 0.1, 1, progress), ErrorCode::Failed);
     EXPECT_EQ(planes[0].boundaryPoints.size(), 1U);
     planes[1] = Plate(10);
-    EXPECT_EQ(ExtractPlaneBoundaries(planes, BoundaryMethod::ConvexHull, progress), ErrorCode::Success);
+    EXPECT_EQ(ExtractPlaneBoundaries(planes, 0.1, 1, progress), ErrorCode::Success);
     EXPECT_GE(planes[1].boundaryPoints.size(), 3U);
 
     planes.clear();
-    EXPECT_EQ(ExtractPlaneBoundaries(planes, BoundaryMethod::ConvexHull, progress), ErrorCode::Failed);
+    EXPECT_EQ(ExtractPlaneBoundaries(planes, 0.1, 1, progress), ErrorCode::Failed);
 }
 
 }  // namespace

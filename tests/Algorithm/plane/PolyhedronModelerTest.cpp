@@ -1,0 +1,95 @@
+#include "norvane/Algorithm/plane/PolyhedronModeler.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "norvane/core/data/DataAccess.h"
+#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/progress/Progress.h"
+#include "tests/support/PolyhedronEdges.h"
+#include "tests/support/Scenes.h"
+#include "tests/support/TestData.h"
+
+namespace Norvane::Ko {
+namespace {
+
+constexpr double cubeSize = 2.0;
+
+std::vector<Point3d> ScanOfCube(const RyGePoint3d& low)
+{
+    Scene scene(0.02, 0.001);
+    scene.addBox(low, low + RyGeVector3d{cubeSize, cubeSize, cubeSize});
+    scene.shuffle();
+    return scene.hostPoints();
+}
+
+TEST(PolyhedronModeler, EdgesOfACubeMeetInItsCorners)
+{
+    for (const RyGePoint3d& low : {RyGePoint3d{0, 0, 0}, RyGePoint3d{5e6, 5e6, 300}}) {
+        TestData data(ScanOfCube(low));
+        std::vector<PlaneInfo> planes(3);
+        std::vector<LineInterval> edges(3);
+        ASSERT_EQ(
+            PolyhedronModeler::PolyhedronRecon(GetPCData(data.handle), planes, edges,
+                                               defaultAutoPlanePreciseOption(), DummyProgress::instance()),
+            ErrorCode::Success);
+        ExpectEdgesOfCube(edges, low, cubeSize, 0.1);
+        ASSERT_EQ(planes.size(), 6U);
+        for (const PlaneInfo& plane : planes) {
+            EXPECT_EQ(plane.edges.size(), 4U);
+            EXPECT_TRUE(plane.boundaryPoints.empty());
+        }
+    }
+}
+
+TEST(PolyhedronModeler, OutlinesKeepToTheCube)
+{
+    TestData data(ScanOfCube({0, 0, 0}));
+    AutoPlaneOption option = defaultAutoPlanePreciseOption();
+    option.computeBoundary = true;
+    for (option.boundaryMode = 0; option.boundaryMode <= 4; ++option.boundaryMode) {
+        SCOPED_TRACE(option.boundaryMode);
+        PlaneResult result;
+        ASSERT_EQ(AutoExtractPlane_Precise(data.handle, option, result, nullptr), ErrorCode::Success);
+        EXPECT_EQ(result.edges.size(), 12U);
+        ASSERT_EQ(result.planes.size(), 6U);
+        for (const Plane& plane : result.planes)
+            EXPECT_FALSE(plane.boundaryPoints.empty());
+        EXPECT_EQ(result.outlineSegments.size(), option.boundaryMode < 3 ? 0U : 24U);
+        const RyGePoint3d middle = {cubeSize / 2, cubeSize / 2, cubeSize / 2};
+        for (const Segment3dRecord& side : result.outlineSegments) {
+            for (const Point3d& end : {side.start, side.end}) {
+                const RyGeVector3d offset = ToRyGePoint3d(end) - middle;
+                for (const double distance : {offset.x, offset.y, offset.z})
+                    EXPECT_LE(std::abs(distance), cubeSize / 2 + 0.2);
+            }
+        }
+    }
+}
+
+TEST(PolyhedronModeler, PlanesThatDontMeetAreNoPolyhedron)
+{
+    const auto model = [](const Scene& scene, bool withRims) {
+        TestData data(scene.hostPoints());
+        AutoPlaneOption option = defaultAutoPlanePreciseOption();
+        option.computeBoundary = withRims;
+        option.boundaryMode = 1;
+        option.minVoxelPoints = 10;
+        PlaneResult result;
+        const ErrorCode code = AutoExtractPlane_Precise(data.handle, option, result, nullptr);
+        EXPECT_TRUE(result.edges.empty());
+        return std::pair(code, result.planes.size());
+    };
+    Scene wall(0.02);
+    EXPECT_EQ(model(wall, false), std::pair(ErrorCode::InvalidInput, std::size_t{0}));
+    wall.addRectangle({0, 0, 0}, {4, 0, 0}, {0, 0, 2});
+    EXPECT_EQ(model(wall, false), std::pair(ErrorCode::InvalidInput, std::size_t{0}));
+    EXPECT_EQ(model(wall, true), std::pair(ErrorCode::Success, std::size_t{1}));
+    wall.addRectangle({0, 3, 0}, {4, 0, 0}, {0, 0, 2});
+    EXPECT_EQ(model(wall, false), std::pair(ErrorCode::Failed, std::size_t{0}));
+    EXPECT_EQ(model(wall, true), std::pair(ErrorCode::Success, std::size_t{2}));
+}
+
+}  // namespace
+}  // namespace Norvane::Ko
