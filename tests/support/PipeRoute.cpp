@@ -76,9 +76,9 @@ void PipeRoute::addTo(Scene& scene) const
 Pipe MeasuredPieces(const Pipe& pipe, double error, unsigned seed)
 {
     std::mt19937 random(seed);
-    std::normal_distribution<double> deviation(0.0, error);
+    std::normal_distribution<double> deviation;
     const auto moved = [&](const RyGePoint3d& p) {
-        return p + RyGeVector3d{deviation(random), deviation(random), deviation(random)};
+        return p + error * RyGeVector3d{deviation(random), deviation(random), deviation(random)};
     };
     Pipe measured;
     for (const PipeElement& element : pipe.elements) {
@@ -88,7 +88,7 @@ Pipe MeasuredPieces(const Pipe& pipe, double error, unsigned seed)
         PipeElement piece = element;
         piece.point = ToPoint3d(start);
         piece.vector = ToVector3d(end.asVector());
-        piece.radius += 0.2 * deviation(random);
+        piece.radius += 0.2 * error * deviation(random);
         measured.elements.push_back(piece);
     }
     std::ranges::shuffle(measured.elements, random);

@@ -17,7 +17,7 @@ constexpr double pi = std::numbers::pi;
 /// Points along a closed or open outline, `spacing` apart, with noise across it.
 class Outline {
 public:
-    Outline(double spacing, double noise) : spacing_(spacing), noise_(0.0, noise) {}
+    Outline(double spacing, double noise) : spacing_(spacing), noise_(noise) {}
 
     Outline& line(const RyGePoint2d& a, const RyGePoint2d& b)
     {
@@ -53,10 +53,13 @@ public:
     }
 
 private:
-    void add(const RyGePoint2d& p) { points_.push_back(p + RyGeVector2d{noise_(random_), noise_(random_)}); }
+    void add(const RyGePoint2d& p)
+    {
+        points_.push_back(p + noise_ * RyGeVector2d{deviation_(random_), deviation_(random_)});
+    }
 
-    double spacing_;
-    std::normal_distribution<double> noise_;
+    double spacing_, noise_;
+    std::normal_distribution<double> deviation_;
     std::mt19937 random_{3};
     std::vector<RyGePoint2d> points_;
 };
