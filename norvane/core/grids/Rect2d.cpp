@@ -1,6 +1,6 @@
 #include "norvane/core/grids/Rect2d.h"
 
-#include <cmath>
+#include <algorithm>
 
 #include "norvane/geometry/lines/LinearEntityPairs.h"
 

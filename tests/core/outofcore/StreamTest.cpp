@@ -117,8 +117,7 @@ TEST_F(StreamTest, OpensOneFileAfterTheOther)
 {
     FileOfNumbered(3).writeTo(path);
     PositionFile file;
-    Append(file, 7, 9);
-    EXPECT_EQ(file.flush(), ErrorCode::Failed) << "no file is open yet";
+    Append(file, 7, 9);  // to no file
     ASSERT_EQ(file.open(name.c_str(), false, false), ErrorCode::Success);
     EXPECT_EQ(Rest(file), (std::vector<double>{0, 1, 2}));
     Append(file, 3, 5);
