@@ -138,6 +138,15 @@ void ShowSection(PCDataHandle& data, ConsoleProgress& progress)
                 std::ssize(profile.curves) - lines);
 }
 
+void ShowPolyhedron(PCDataHandle& data, ConsoleProgress& progress)
+{
+    AutoPlaneOption option = defaultAutoPlanePreciseOption();
+    option.minVoxelPoints = 10;  // the default is for scans of some million points
+    PlaneResult result;
+    if (!HasResult("Polyhedron", AutoExtractPlane_Precise(data, option, result, &progress))) return;
+    std::printf("Polyhedron: %zu planes meet in %zu edges\n", result.planes.size(), result.edges.size());
+}
+
 void ShowSegments(PCDataHandle& data, ConsoleProgress& progress)
 {
     std::vector<PCDataHandle> segments;
@@ -189,6 +198,7 @@ int main(int argc, char** argv)
         ShowExtent(data);
         ShowBoundBlock(points);
         ShowPlanes(data, progress);
+        ShowPolyhedron(data, progress);
         ShowCylinders(data, progress);
         ShowSpacing(data);
         ShowNormals(data, progress);
