@@ -18,7 +18,7 @@ struct LineInterval {
     double startParameter = 0.0, endParameter = 0.0;
     /// The planes that meet here, by their place in the list of planes.
     std::vector<std::size_t> planes;
-    /// The points of these planes on the stretch.
+    /// Points that the planes gain where they meet: the two ends.
     std::vector<RyGePoint3d> points;
 };
 
