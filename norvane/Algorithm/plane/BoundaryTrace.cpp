@@ -30,12 +30,10 @@ struct Edge {
     float bottom() const { return std::min(y1, y2); }
     float top() const { return std::max(y1, y2); }
 
-    /// Whether a point lies in the box around the edge, or strictly inside it.
-    bool encloses(float x, float y) const
-    {
-        return left() <= x && x <= right() && bottom() <= y && y <= top();
-    }
+    /// Whether a point lies strictly inside the box around the edge.
     bool surrounds(float x, float y) const { return left() < x && x < right() && bottom() < y && y < top(); }
+    /// Positive on one side of the edge's line, negative on the other.
+    float sideOf(float x, float y) const { return (x2 - x1) * (y - y1) - (y2 - y1) * (x - x1); }
 };
 
 bool BoxesOverlap(const Edge& a, const Edge& b)
@@ -43,28 +41,19 @@ bool BoxesOverlap(const Edge& a, const Edge& b)
     return a.left() <= b.right() && b.left() <= a.right() && a.bottom() <= b.top() && b.bottom() <= a.top();
 }
 
-/// Whether two edges cross or touch. Vertical ones never do.
+/// Whether two edges cross or touch. Vertical ones never meet one another.
 bool SegmentsIntersect(const Edge& a, const Edge& b)
 {
     if (!BoxesOverlap(a, b)) return false;
     const float dx1 = a.x2 - a.x1, dy1 = a.y2 - a.y1, dx2 = b.x2 - b.x1, dy2 = b.y2 - b.y1;
     if (dx1 == 0.0F && dx2 == 0.0F) return false;
-    float x = 0.0F, y = 0.0F;
-    if (dx1 == 0.0F) {
-        x = a.x1;
-        y = (a.x1 - b.x1) * dy2 / dx2 + b.y1;
-    } else if (dx2 == 0.0F) {
-        x = b.x1;
-        y = (b.x1 - a.x1) * dy1 / dx1 + a.y1;
-    } else if (dy1 / dx1 == dy2 / dx2) {
+    if (dx1 != 0.0F && dx2 != 0.0F && dy1 / dx1 == dy2 / dx2) {
         return dx1 * a.y1 - dy1 * a.x1 - dx2 * b.y1 + dy2 * b.x1 == 0.0F &&
                (a.surrounds(b.x1, b.y1) || a.surrounds(b.x2, b.y2) || b.surrounds(a.x1, a.y1) ||
                 b.surrounds(a.x2, a.y2));
-    } else {
-        x = ((b.y1 - a.y1) * dx1 * dx2 + dx2 * dy1 * a.x1 - dy2 * dx1 * b.x1) / (dx2 * dy1 - dy2 * dx1);
-        y = (x - a.x1) * dy1 / dx1 + a.y1;
     }
-    return a.encloses(x, y) && b.encloses(x, y);
+    return a.sideOf(b.x1, b.y1) * a.sideOf(b.x2, b.y2) <= 0.0F &&
+           b.sideOf(a.x1, a.y1) * b.sideOf(a.x2, a.y2) <= 0.0F;
 }
 
 /// Drops corners until no edge of the open polygon meets an earlier one.

@@ -1,6 +1,7 @@
 #include "norvane/Algorithm/plane/GridBoundaryPoints.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 
@@ -10,25 +11,40 @@ namespace Norvane::Ko::detail {
 
 namespace {
 
-/// Whether there are points in all eight cells around an occupied one.
-bool IsInner(const CellRaster& raster, int cell)
+std::array<int, 8> CellsAround(const CellRaster& raster, int cell)
 {
     const int above = cell + raster.columns(), below = cell - raster.columns();
-    const int around[] = {below - 1, below, below + 1, cell - 1, cell + 1, above - 1, above, above + 1};
-    return std::ranges::all_of(around, [&](int neighbour) { return raster.isOccupied(neighbour); });
+    return {below - 1, below, below + 1, cell - 1, cell + 1, above - 1, above, above + 1};
 }
 
 /// For every cell whether its points may belong to the rim.
-std::vector<char> CellsOfRim(const CellRaster& raster, bool besideOuterCells)
+std::vector<char> CellsOfRim(const CellRaster& raster)
 {
+    const auto isInner = [&](int cell) {
+        return std::ranges::all_of(CellsAround(raster, cell), [&](int c) { return raster.isOccupied(c); });
+    };
     const std::vector<char> outer = raster.outerCells();
     std::vector<char> rim = outer;
     for (int cell = 0; cell < raster.cellCount(); ++cell) {
-        if (outer[cell] == 0 || !besideOuterCells) continue;
+        if (outer[cell] == 0) continue;
         for (const int beside : {cell - 1, cell + 1, cell - raster.columns(), cell + raster.columns()})
-            rim[beside] = raster.isOccupied(beside) && !IsInner(raster, beside) ? 1 : 0;
+            rim[beside] = raster.isOccupied(beside) && !isInner(beside) ? 1 : 0;
     }
     return rim;
+}
+
+/// The same with all cells around the outer ones. With fewer the points would fall apart wherever the rim
+/// passes on to another row of cells, and nobody could walk along them.
+std::vector<char> CellsNearRim(const CellRaster& raster)
+{
+    const std::vector<char> outer = raster.outerCells();
+    std::vector<char> near = outer;
+    for (int cell = 0; cell < raster.cellCount(); ++cell) {
+        if (outer[cell] == 0) continue;
+        for (const int neighbour : CellsAround(raster, cell))
+            near[neighbour] = 1;
+    }
+    return near;
 }
 
 /// Whether next to nothing lies beyond `p`, seen from its neighbours within `radius`.
@@ -56,7 +72,7 @@ std::vector<RyGePoint2d> GridBoundaryPoints(const std::vector<RyGePoint2d>& poin
     if (!(spacing > 0.0) || !std::isfinite(spacing)) return {};
     const double cellSize = cellSizeInSpacings * spacing;
     const CellRaster raster(points, cellSize, 1);
-    const std::vector<char> rim = CellsOfRim(raster, refine);
+    const std::vector<char> rim = refine ? CellsOfRim(raster) : CellsNearRim(raster);
 
     std::vector<RyGePoint2d> boundary;
     std::vector<char> taken(points.size());

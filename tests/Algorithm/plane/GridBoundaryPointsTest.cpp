@@ -46,7 +46,7 @@ TEST(GridBoundaryPoints, FindsTheOuterRim)
     for (const bool refine : {false, true}) {
         std::vector<RyGePoint2d> boundary = BoundaryOf(points, spacing, refine);
         EXPECT_EQ(std::erase(boundary, stray), refine ? 0U : 1U);
-        const double widest = refine ? 2.0 * spacing : 6.0 * spacing;
+        const double widest = refine ? 2.0 * spacing : 11.0 * spacing;
         for (const RyGePoint2d& p : boundary)
             EXPECT_LT(DistanceFromRim(p), widest);
         // All along the rim, corners included.

@@ -12,12 +12,12 @@ namespace {
 
 using detail::PlaneFrame;
 
-constexpr int convexHull = 1, rectangle = 3, chain = 4;
+constexpr int convexHull = 1, concaveHull = 2, rectangle = 3, chain = 4;
 
 /// The corners of the outline in the coordinates of `frame`.
 std::vector<RyGePoint2d> CornersOf(const PlaneInfo& plane, const PlaneFrame& frame, int mode)
 {
-    if (mode == convexHull) return frame.project(plane.boundaryPoints);
+    if (mode == convexHull || mode == concaveHull) return frame.project(plane.boundaryPoints);
     std::vector<RyGePoint2d> corners;
     for (const LineInterval& side : plane.outline)
         corners.push_back(frame.project(side.start));
@@ -41,6 +41,7 @@ TEST(PlaneOutline, OutlinesOfPlates)
     const Case cases[] = {
         {RectangularPlate(), convexHull}, {RectangularPlate(), rectangle}, {RectangularPlate(), chain},
         {PlateWithHole(), rectangle},     {PlateWithHole(), chain},        {PlateWithNotch(), chain},
+        {PlateWithHole(), concaveHull},   {PlateWithNotch(), concaveHull},
     };
     constexpr double spacing = 0.02;
     const PlaneFrame tilted({10, 20, 5}, RyGeVector3d{1, 2, 0.5}.normalized());
@@ -57,7 +58,9 @@ TEST(PlaneOutline, OutlinesOfPlates)
             const double area = AreaOfPolygon(c.plate.outline);
             EXPECT_NEAR(AreaOfPolygon(corners), area, 0.02 * area);
             EXPECT_FALSE(CrossesItself(corners));
-            EXPECT_LT(DistanceOfCorners(c.plate.outline, corners), 2.0 * spacing);
+            // The concave polygon cuts corners short, on both sides.
+            const double farthest = c.mode == concaveHull ? 3.5 : 2.0;
+            EXPECT_LT(DistanceOfCorners(c.plate.outline, corners), farthest * spacing);
         }
     }
 }
