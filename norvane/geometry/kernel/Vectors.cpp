@@ -1,7 +1,5 @@
 #include "norvane/geometry/kernel/Vectors.h"
 
-#include <limits>
-
 #include "norvane/geometry/kernel/RyGeHooks.h"
 
 RyGeVector3d& RyGeVector3d::rotateBy(double angle, const RyGeVector3d& axis)
@@ -29,17 +27,4 @@ void RyGeVector3d::anyPerpendicular(const RyGeVector3d& v, RyGeVector3d& out)
         if (!out.isEqualTo(RyGeZeroVector3d)) return;
     }
     out = {-v.y, v.x, 0.0};
-}
-
-RyGeTol Norvane::Ko::detail::TolNear(const RyGePoint3d& a, const RyGePoint3d& b, RyGeTol tol)
-{
-    constexpr double roundings = 8.0 * std::numeric_limits<double>::epsilon();
-    constexpr double largest = 1e150;  // of which the square is a number
-    const double size = std::max(
-        {1.0, std::abs(a.x), std::abs(a.y), std::abs(a.z), std::abs(b.x), std::abs(b.y), std::abs(b.z)});
-    if (!(size < largest)) return tol;
-    if (tol.relativeMode != 0) tol.pointTol *= size;
-    tol.relativeMode = 0;
-    tol.pointTol = std::max(tol.pointTol, roundings * size);
-    return tol;
 }

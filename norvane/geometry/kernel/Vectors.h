@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <type_traits>
 
 #include "norvane/Export.h"
@@ -69,7 +70,7 @@ struct RyGePoint3d {
     double distanceTo(const RyGePoint3d& p) const;
 
     /// The point of the plane that is reached along `direction`. Undefined when the two are parallel.
-    RyGePoint3d projectAlong(const RyGeImpPlanarEnt& plane, const RyGeVector3d& direction) const;
+    NORVANE_API RyGePoint3d projectAlong(const RyGeImpPlanarEnt& plane, const RyGeVector3d& direction) const;
 
     /// Sets this to `matrix` times `p`, with the translation and the division by the fourth coordinate of a
     /// projective matrix. Declared with `RyGeMatrix3d`.
@@ -204,7 +205,18 @@ bool AreTriplesEqual(const Triple& a, const Triple& b, double tolerance, int rel
 
 /// `tol` as an absolute tolerance for what is calculated from `a` and `b`. It is no finer than their
 /// coordinates are rounded, so that points far from the origin can lie on a curve or a plane.
-RyGeTol TolNear(const RyGePoint3d& a, const RyGePoint3d& b, RyGeTol tol);
+inline RyGeTol TolNear(const RyGePoint3d& a, const RyGePoint3d& b, RyGeTol tol)
+{
+    constexpr double roundings = 8.0 * std::numeric_limits<double>::epsilon();
+    constexpr double largest = 1e150;  // of which the square is a number
+    const double size = std::max(
+        {1.0, std::abs(a.x), std::abs(a.y), std::abs(a.z), std::abs(b.x), std::abs(b.y), std::abs(b.z)});
+    if (!(size < largest)) return tol;
+    if (tol.relativeMode != 0) tol.pointTol *= size;
+    tol.relativeMode = 0;
+    tol.pointTol = std::max(tol.pointTol, roundings * size);
+    return tol;
+}
 
 }  // namespace Norvane::Ko::detail
 
