@@ -271,8 +271,12 @@ TEST(Lines, UndefinedAndExtremeInput)
         }
         EXPECT_FALSE(usual.splitAtParam(x).first);
     }
-    for (const double length : {infinity, -infinity, nan})
-        EXPECT_EQ(usual.paramAtLength(0.3, length, true), 0.3);
+    for (const double x : {infinity, -infinity, nan}) {
+        EXPECT_EQ(usual.paramAtLength(0.3, x, true), 0.3);
+        EXPECT_FALSE(RyGeLine3d().isOnAtParam(x));
+        double param = 0.3;
+        EXPECT_FALSE(RyGeLine3d().getPerpendicularFoot({x, 1, 1}, param));
+    }
 }
 
 TEST(Lines, QueriesLeaveNoLinks)
