@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "norvane/Algorithm/plane/CellSamples.h"
+#include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/numeric/RandomDraws.h"
 #include "norvane/core/progress/Progress.h"
 
@@ -56,7 +57,7 @@ ErrorCode AutoExtractPlaneHelper::ExtractPlane(PCDataBase& data, std::vector<Pla
     constexpr std::size_t trials = 10;
     planes.clear();
     PCSpace grid;
-    grid.BuildGrid(data, pointsPerCell);
+    grid.BuildGridWithin(BoxWithoutStrays(data), data, pointsPerCell);
     const int size = grid.GetSize();
     ProgressTicker ticker(progress, static_cast<std::uint64_t>(size));
     for (int i = 0; i < size; ++i) {
@@ -86,7 +87,7 @@ ErrorCode AutoExtractPlaneHelper::ExtractPlane(PCDataBase& data, const RyGePoint
     constexpr int pointsPerCell = 30;
     constexpr std::size_t trials = 100, sampleSize = 20, fewestNeighbours = 3;
     PCSpace grid;
-    grid.BuildGrid(data, pointsPerCell);
+    grid.BuildGridWithin(BoxWithoutStrays(data), data, pointsPerCell);
     int i = 0, j = 0, k = 0;
     PCGrid* cell = grid.GetGrid(seedPoint, i, j, k);
     if (cell == nullptr || cell->IsEmpty()) return ErrorCode::InvalidInput;

@@ -8,6 +8,7 @@
 #include "norvane/Algorithm/plane/CellSamples.h"
 #include "norvane/core/data/PointReader.h"
 #include "norvane/core/fitting/PlaneSums.h"
+#include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/grids/PCXYZSpace.h"
 #include "norvane/core/numeric/RandomDraws.h"
 #include "norvane/core/progress/Progress.h"
@@ -81,7 +82,7 @@ PlaneGrower::PlaneGrower(PCDataBase& data, const AutoPlaneOption& option, bool u
       minVoxelPoints_(static_cast<std::size_t>(std::max(option.minVoxelPoints, 1)))
 {
     constexpr int pointsPerCell = 30, fewestPerCell = 10;
-    grid_.BuildGrid(data, pointsPerCell);
+    grid_.BuildGridWithin(BoxWithoutStrays(data), data, pointsPerCell);
     // The thinnest side of a flat cloud makes for cells with hardly a point.
     const auto isTooFine = [this, &data] {
         std::size_t cells = 0, occupied = 0;
@@ -91,8 +92,9 @@ PlaneGrower::PlaneGrower(PCDataBase& data, const AutoPlaneOption& option, bool u
         });
         return cells > 1 && data.size() < fewestPerCell * occupied;
     };
+    BBox box = grid_.GetBoundingBox();
     while (isTooFine())
-        grid_.BuildGrid(data, 2.0 * grid_.GetCellDimension());
+        grid_.BuildGrid(data, box, 2.0 * grid_.GetCellDimension());
 }
 
 bool PlaneGrower::findSeed(PCIndexGrid& cell, GrowingPlane& plane) const

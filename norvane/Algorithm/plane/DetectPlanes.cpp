@@ -52,12 +52,15 @@ ErrorCode DetectPlanes(PCDataHandle& handle, const PlaneDetectOption& option, Pl
 {
     // About 5 degrees off perpendicular.
     constexpr RyGeTol alongDirection = {0.087, 0.087};
+    const double detectionShare = option.computeBoundary ? 0.3 : 1.0;
     detail::RequestFrame frame(callback, "Automatically extract planes");
     PCDataBase* data = GetPCData(handle);
     if (data == nullptr) return ErrorCode::InvalidInput;
     std::vector<PlaneInfo> planes;
+    Progress stage;
+    frame.progress().createSubProgress(detectionShare, stage);
     const ErrorCode code =
-        AutoPlaneDetectHandle::DetectAll(*data, DetectionOption(option), false, planes, frame.progress());
+        AutoPlaneDetectHandle::DetectAll(*data, DetectionOption(option), false, planes, stage);
     if (code != ErrorCode::Success) return code;
 
     if (option.useDirection) {
@@ -67,9 +70,12 @@ ErrorCode DetectPlanes(PCDataHandle& handle, const PlaneDetectOption& option, Pl
         });
     }
     if (planes.empty()) return ErrorCode::Failed;
-    if (option.computeBoundary)
-        ExtractPlaneBoundaries(planes, data->getDensity(1000, 6), option.boundaryMode,
-                               DummyProgress::instance());
+    if (option.computeBoundary) {
+        frame.progress().createSubProgress(1.0 - detectionShare, stage);
+        if (ExtractPlaneBoundaries(planes, data->getDensity(1000, 6), option.boundaryMode, stage) ==
+            ErrorCode::Cancelled)
+            return ErrorCode::Cancelled;
+    }
     std::transform(planes.begin(), planes.end(), std::back_inserter(result.planes), PlaneInfoToPlane);
     return ErrorCode::Success;
 }

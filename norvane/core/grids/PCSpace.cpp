@@ -20,15 +20,19 @@ int CellsPerAxis(std::size_t cellCount)
 
 void PCSpace::BuildGrid(PCDataBase& data, int pointsPerCell)
 {
-    if (data.size() == 0 || pointsPerCell < 1) return;
+    BuildGridWithin(detail::BoxOfPoints(detail::PointReader(data), data.size()), data, pointsPerCell);
+}
+
+void PCSpace::BuildGridWithin(const BBox& box, PCDataBase& data, int pointsPerCell)
+{
+    BBox widened = box;
+    widened.grow(detail::gridMargin);
+    if (data.size() == 0 || pointsPerCell < 1 || !std::isfinite(widened.sides().length())) return;
     const detail::PointReader points(data);
-    BBox box = detail::BoxOfPoints(points, data.size());
-    box.grow(detail::gridMargin);
-    if (!std::isfinite(box.sides().length())) return;
 
     const int n = CellsPerAxis(data.size() / pointsPerCell);
     ConstructGrid(n, n, n);
-    box_ = box;
+    box_ = widened;
     int i = 0, j = 0, k = 0;
     fill(
         data.size(), [&](std::size_t p) { return GetGrid(points[p], i, j, k); },

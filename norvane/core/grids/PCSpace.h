@@ -14,6 +14,8 @@ public:
     /// Replaces the cells by new ones, so many that those with points hold about `pointsPerCell`. Nothing
     /// changes without points, and for less than 1 point per cell.
     void BuildGrid(Norvane::Ko::PCDataBase& data, int pointsPerCell);
+    /// The same for the points within a box.
+    void BuildGridWithin(const BBox& box, Norvane::Ko::PCDataBase& data, int pointsPerCell);
     /// Adds a copy of `p` to its cell.
     void UpdateGrid(const RyGePoint3d& p);
 

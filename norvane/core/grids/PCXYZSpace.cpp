@@ -24,9 +24,14 @@ double CellSizeFor(const RyGeVector3d& sides, std::size_t cellCount)
 
 void PCXYZSpace::BuildGrid(PCDataBase& data, int pointsPerCell)
 {
+    BuildGridWithin(detail::BoxOfPoints(detail::PointReader(data), data.size()), data, pointsPerCell);
+}
+
+void PCXYZSpace::BuildGridWithin(const BBox& box, PCDataBase& data, int pointsPerCell)
+{
     if (pointsPerCell < 1) return;
-    const detail::PointReader points(data);
-    BBox box = detail::BoxOfPoints(points, data.size());
-    box.grow(detail::gridMargin);
-    build(points, data.size(), box, CellSizeFor(box.sides(), data.size() / pointsPerCell));
+    BBox widened = box;
+    widened.grow(detail::gridMargin);
+    build(detail::PointReader(data), data.size(), widened,
+          CellSizeFor(widened.sides(), data.size() / pointsPerCell));
 }

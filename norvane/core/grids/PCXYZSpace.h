@@ -11,6 +11,8 @@ public:
     using IndexGrid::BuildGrid;
     /// Chooses the cell size so that the cells with points hold about `pointsPerCell`, at least 1.
     void BuildGrid(Norvane::Ko::PCDataBase& data, int pointsPerCell);
+    /// The same for the points within a box.
+    void BuildGridWithin(const BBox& box, Norvane::Ko::PCDataBase& data, int pointsPerCell);
 
     int GetSizeZ() const { return sizeZ(); }
     int K(double z) const { return layerOf(z); }

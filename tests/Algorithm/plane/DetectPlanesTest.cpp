@@ -98,7 +98,9 @@ TEST(DetectPlanes, FacesOfAHouse)
 {
     const double distance = 0.01;
     const House house(0.063, 1, 1);
-    TestData data(house.scene().hostPoints());
+    std::vector<Point3d> points = house.scene().hostPoints();
+    points.push_back({300, 200, 100});  // through a window
+    TestData data(points);
     PlaneDetectOption option = AllPlanes();
     option.useAbsoluteDistance = true;
     option.absoluteDistance = distance;

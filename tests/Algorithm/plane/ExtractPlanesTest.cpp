@@ -32,7 +32,9 @@ TEST(ExtractPlanes, RoomWithItsEdgesAndRims)
     Scene scene(0.035, 0.002);
     scene.addBox(low, high);
     scene.shuffle();
-    TestData data(scene.hostPoints());
+    std::vector<Point3d> points = scene.hostPoints();
+    points.push_back({300, 200, 100});  // through a window
+    TestData data(points);
     PlaneResult result;
     AutoPlaneOption option = defaultAutoPlaneOption();
     ASSERT_EQ(AutoExtractPlane(data.handle, option, result, nullptr), ErrorCode::Success);
@@ -60,6 +62,7 @@ TEST(ExtractPlanes, PickedPlane)
     scene.addRectangle({0, 0, 0}, {4, 0, 0}, {0, 4, 0});
     scene.addRectangle({0, 0, 0.5}, {4, 0, 0}, {0, 4, 0});
     scene.addRectangle({0, 4, 0}, {4, 0, 0}, {0, 0, 3});
+    scene.addClutter(1, {300, 200, 100}, {300, 200, 100});
     scene.shuffle();
     TestData data(scene.hostPoints());
     PlaneOption option = defaultPlaneOption();

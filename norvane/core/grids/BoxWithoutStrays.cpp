@@ -1,0 +1,57 @@
+#include "norvane/core/grids/BoxWithoutStrays.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <vector>
+
+#include "norvane/core/data/PointReader.h"
+
+namespace Norvane::Ko::detail {
+
+namespace {
+
+std::vector<RyGePoint3d> SampleOf(const PointReader& points)
+{
+    constexpr std::size_t sampleSize = 10000;
+    std::vector<RyGePoint3d> sample;
+    for (std::size_t i = 0; i < points.size(); i += 1 + points.size() / sampleSize) {
+        const RyGePoint3d p = points[i];
+        if (std::isfinite(p.x + p.y + p.z)) sample.push_back(p);
+    }
+    return sample;
+}
+
+/// The box of the sample without a thousandth of it at either end of each axis.
+BBox BoxOfMost(std::vector<RyGePoint3d> sample)
+{
+    BBox box;
+    if (sample.empty()) return box;
+    const std::size_t leftOut = sample.size() / 1000;
+    for (double RyGePoint3d::*axis : {&RyGePoint3d::x, &RyGePoint3d::y, &RyGePoint3d::z}) {
+        std::ranges::sort(sample, {}, axis);
+        box.minimum.*axis = sample[leftOut].*axis;
+        box.maximum.*axis = sample[sample.size() - 1 - leftOut].*axis;
+    }
+    return box;
+}
+
+}  // namespace
+
+BBox BoxWithoutStrays(PCDataBase& data)
+{
+    constexpr double farthest = 3.0;  // as a multiple of the extent of most points
+    const PointReader points(data);
+    BBox surroundings = BoxOfMost(SampleOf(points));
+    const RyGeVector3d sides = surroundings.sides();
+    surroundings.grow(farthest * std::max({sides.x, sides.y, sides.z}));
+
+    BBox box;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const RyGePoint3d p = points[i];
+        if (surroundings.contains(p)) box.enclose(p);
+    }
+    return box;
+}
+
+}  // namespace Norvane::Ko::detail
