@@ -4,6 +4,7 @@
 #include <limits>
 #include <random>
 
+#include "norvane/geometry/arcs/Arcs.h"
 #include "norvane/geometry/curves/ClosestPoints.h"
 #include "norvane/geometry/curves/CurvePairs.h"
 #include "norvane/geometry/kernel/BoundBlock.h"
@@ -306,6 +307,28 @@ TEST(Curves, UndefinedInputComesBackAtOnce)
             curve->length(0.0, 1.0);
         }
     }
+}
+
+TEST(Curves, PointsBeyondEitherCurveAreRemoved)
+{
+    const auto sameOnBoth = [](double x) { return PointPair{{x, 0, 0}, {x, 0, 0}}; };
+    std::vector<PointPair> pairs = {sameOnBoth(0.5), sameOnBoth(1.0), sameOnBoth(1.5), sameOnBoth(5.0)};
+    KeepPointsOnBothCurves(RyGeSegment3d({0, 0, 0}, {2, 0, 0}), RyGeSegment3d({0.8, 0, 0}, {9, 0, 0}), pairs);
+    ASSERT_EQ(pairs.size(), 2u);
+    EXPECT_EQ(pairs[0].onThis.x, 1.0);
+    EXPECT_EQ(pairs[1].onThis.x, 1.5);
+}
+
+TEST(Curves, CommonPlaneWithACircle)
+{
+    const RyGeVector3d up = {0, 0, 1}, x = {1, 0, 0};
+    const RyGeCircularArc3d circle({1, 2, 3}, up, x, 2, 0, 6);
+    RyGePlane plane;
+    EXPECT_TRUE(CommonPlaneOfCurves(circle, RyGeCircularArc3d({7, 2, 3}, -up, x, 1, 0, 6), plane));
+    EXPECT_FALSE(CommonPlaneOfCurves(circle, RyGeCircularArc3d({1, 2, 4}, up, x, 2, 0, 6), plane));
+    EXPECT_TRUE(CommonPlaneOfCurves(RyGeLine3d({9, 9, 3}, {8, 7, 3}), circle, plane));
+    EXPECT_NEAR(plane.distanceToPoint({0, 0, 5}), 2.0, 1e-12);
+    EXPECT_FALSE(CommonPlaneOfCurves(circle, RyGeLine3d({9, 9, 3}, {8, 7, 4}), plane));
 }
 
 TEST(Curves, CommonPlaneOfLines)
