@@ -164,7 +164,13 @@ void ProfileJoiner::joinParallelLines(CurveEnd exit, CurveEnd entry, std::vector
     u.normalizeInPlace();
     const double meeting = toMeeting.dotProduct(u), end = (far - origin).dotProduct(u);
     i = exit % 2 == 0 ? LinePrimitive(origin, u, meeting, 0.0) : LinePrimitive(origin, u, 0.0, meeting);
-    j = entry % 2 == 0 ? LinePrimitive(origin, u, meeting, end) : LinePrimitive(origin, u, end, meeting);
+    if (std::ranges::find(sequence, OtherEnd(entry)) != sequence.end()) {
+        // This closes the chain: the far end is its first corner and stays there.
+        const RyGePoint2d corner = pointOf(exit);
+        j = entry % 2 == 0 ? LinePrimitive(corner, far) : LinePrimitive(far, corner);
+    } else {
+        j = entry % 2 == 0 ? LinePrimitive(origin, u, meeting, end) : LinePrimitive(origin, u, end, meeting);
+    }
 }
 
 void ProfileJoiner::joinLineAndArc(CurveEnd exit, CurveEnd entry, std::vector<CurveEnd>& sequence)

@@ -58,6 +58,23 @@ TEST(ProfileRegularizer, RectangleGetsItsCorners)
     }
 }
 
+TEST(ProfileRegularizer, ClosingAChainKeepsItsFirstCorner)
+{
+    // The lower side comes in two halves that are not quite parallel. The chain begins and closes with them.
+    CurveList curves = List(Line({0.05, 0}, {2, 0}), Line({0, 0.04}, {0, 3.03}), Line({0.01, 3}, {3.9, 3}),
+                            Line({4, 2.97}, {4, 0.02}), Line({3.96, 0}, {2.05, 0.08}));
+    EXPECT_LE(GapAfterJoining(curves), 1e-9);
+    ASSERT_EQ(curves.size(), 5u);
+    for (CurveEnd end = 0; end < 10; ++end) {
+        double nearest = 1.0;
+        for (CurveEnd other = 0; other < 10; ++other) {
+            if (other / 2 != end / 2)
+                nearest = std::min(nearest, PointOfEnd(curves, end).distanceTo(PointOfEnd(curves, other)));
+        }
+        EXPECT_LE(nearest, 1e-9);
+    }
+}
+
 TEST(ProfileRegularizer, LineMeetsArc)
 {
     CurveList curves = List(Line({-2, 0}, {-1.03, 0}), Arc({0, 0}, 1, pi / 2, pi - 0.02));
