@@ -42,6 +42,20 @@ Plate PlateWithNotch()
     return {"notch", {{0, 0}, {4, 0}, {4, 3}, {2.5, 3}, {2.5, 2.2}, {1.5, 2.2}, {1.5, 3}, {0, 3}}, {}};
 }
 
+Plate PlateWithRoundEnd()
+{
+    constexpr double radius = 1.25, halfWidth = 1.0, length = 3.0;
+    constexpr int steps = 60;
+    Plate plate = {"round end", {{0, 0}}, {}};
+    const double halfAngle = std::asin(halfWidth / radius), middle = length - radius * std::cos(halfAngle);
+    for (int i = 0; i <= steps; ++i) {
+        const double angle = halfAngle * (2.0 * i / steps - 1.0);
+        plate.outline.push_back({middle + radius * std::cos(angle), halfWidth + radius * std::sin(angle)});
+    }
+    plate.outline.push_back({0, 2.0 * halfWidth});
+    return plate;
+}
+
 PlaneFrame TurnedFrame(const PlaneFrame& frame, double angle)
 {
     PlaneFrame turned = frame;

@@ -16,6 +16,8 @@ struct Plate {
 Plate RectangularPlate();
 Plate PlateWithHole();
 Plate PlateWithNotch();
+/// The right side is an arc of radius 1.25 that meets the others in corners of 127 degrees.
+Plate PlateWithRoundEnd();
 
 /// What a scanner sees of a plate in the coordinates of `frame`, in random order: points about `spacing`
 /// apart, off by 0.002.

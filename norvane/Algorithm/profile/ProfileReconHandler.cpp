@@ -12,6 +12,25 @@
 using namespace Norvane::Ko;
 using namespace Norvane::Ko::detail;
 
+namespace {
+
+/// The parts of a stretch of which no line or arc follows the points. It runs around a corner that went
+/// unnoticed beside sharper ones and that stands out when the stretch is looked at alone.
+std::vector<std::vector<int>> PartsOfCluster(const std::vector<int>& cluster,
+                                             const std::vector<RyGePoint2d>& clusterPoints,
+                                             const ProfileReconOption& option)
+{
+    std::vector<std::vector<int>> parts =
+        SegmentProfileByDirection(clusterPoints, option.angle, option.minClusterSize).clusters;
+    for (std::vector<int>& part : parts) {
+        for (int& i : part)
+            i = cluster[i];
+    }
+    return parts;
+}
+
+}  // namespace
+
 ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, const PlaneFrame& frame,
                                            const ProfileReconOption& option)
 {
@@ -23,21 +42,28 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
     if (option.smooth) points = SmoothPoints2dMLS(points);
     smoothedPoints_ = frame.lift(points);
 
-    const ProfileSegments segments = SegmentProfileByDirection(points, option.angle, option.minClusterSize);
+    ProfileSegments segments = SegmentProfileByDirection(points, option.angle, option.minClusterSize);
     if (segments.normals.empty()) return ErrorCode::Failed;
     const double spacing = EstimatePointSpacing2d(points);
     std::vector<RyGePoint2d> clusterPoints;
-    for (const std::vector<int>& cluster : segments.clusters) {
+    for (std::size_t k = 0; k < segments.clusters.size(); ++k) {
+        const std::vector<int> cluster = segments.clusters[k];
         clusterPoints.clear();
+        for (int i : cluster)
+            clusterPoints.push_back(points[i]);
+        if (auto curve = FitCurve2d(clusterPoints, spacing)) {
+            curves_.push_back(std::move(curve));
+        } else if (const auto parts = PartsOfCluster(cluster, clusterPoints, option); parts.size() > 1) {
+            segments.clusters.insert(segments.clusters.end(), parts.begin(), parts.end());
+            continue;
+        }
         std::vector<RyGePoint3d>& lifted = clusters_.emplace_back();
         std::vector<RyGeVector3d>& normals = pointNormals_.emplace_back();
         for (int i : cluster) {
-            clusterPoints.push_back(points[i]);
             lifted.push_back(smoothedPoints_[i]);
             const RyGeVector2d& n = segments.normals[i];
             normals.push_back((n.x * frame.u + n.y * frame.v).normalized());
         }
-        if (auto curve = FitCurve2d(clusterPoints, spacing)) curves_.push_back(std::move(curve));
     }
     if (option.regularize &&
         !RegularizeProfile(curves_, option.distanceFactor * spacing, option.regularizeAngle, sequences_))

@@ -8,12 +8,12 @@
 
 #include "norvane/Algorithm/plane/PlaneOutline.h"
 #include "norvane/core/progress/Progress.h"
-#include "tests/support/Scenes.h"
+#include "tests/support/Plates.h"
 
 namespace Norvane::Ko {
 namespace {
 
-constexpr double noise = 0.002;
+const detail::PlaneFrame tilted({10, 20, 5}, RyGeVector3d{1, 2, 0.5}.normalized());
 
 PlaneInfo PlaneOf(const std::vector<RyGePoint3d>& points)
 {
@@ -23,56 +23,50 @@ PlaneInfo PlaneOf(const std::vector<RyGePoint3d>& points)
     return plane;
 }
 
-/// A rectangle of 4 x 3, tilted in space.
-const RyGePoint3d corner = {10, 20, 5};
-const RyGeVector3d side1 = 4.0 * RyGeVector3d{2, 1, 0}.normalized();
-const RyGeVector3d side2 = 3.0 * RyGeVector3d{-1, 2, 3}.normalized();
-
-PlaneInfo Plate(std::size_t count)
+/// A rectangle of 4 x 3.
+PlaneInfo PlateOf(std::size_t count)
 {
-    Scene scene(std::sqrt(12.0 / static_cast<double>(count)) * 0.98, noise);
-    scene.addRectangle(corner, side1, side2);
-    scene.shuffle();
-    scene.keepFirst(count);
-    return PlaneOf(scene.points());
-}
-
-/// Area of a polygon in space.
-double Area(const std::vector<RyGePoint3d>& polygon)
-{
-    RyGeVector3d sum;
-    for (std::size_t i = 2; i < polygon.size(); ++i)
-        sum += (polygon[i - 1] - polygon[0]).crossProduct(polygon[i] - polygon[0]);
-    return sum.length() / 2.0;
-}
-
-std::vector<RyGePoint3d> CornersOf(const PlaneInfo& plane)
-{
-    std::vector<RyGePoint3d> corners;
-    for (const std::unique_ptr<PrimitiveCurve>& curve : plane.curves)
-        corners.push_back(plane.frame->lift(curve->StartPoint()));
-    return corners;
+    const double spacing = 0.98 * std::sqrt(12.0 / static_cast<double>(count));
+    std::vector<RyGePoint3d> points = ScanOfPlate(RectangularPlate(), tilted, spacing);
+    points.resize(count);
+    return PlaneOf(points);
 }
 
 TEST(PlaneBoundary, LinesAroundARectangle)
 {
-    PlaneInfo plane = Plate(20000);
-    ASSERT_EQ(ExtractPlaneBoundary(plane, BoundaryMethod::Grid), ErrorCode::Success);
-    EXPECT_TRUE(plane.closed);
-    for (const std::unique_ptr<PrimitiveCurve>& curve : plane.curves)
-        EXPECT_EQ(curve->Identifier(), LinePrimitive::identifier);
-    const std::vector<RyGePoint3d> corners = CornersOf(plane);
-    EXPECT_NEAR(Area(corners), 12.0, 0.5);
-    for (const RyGePoint3d& p : {corner, corner + side1, corner + side2, corner + side1 + side2}) {
-        EXPECT_TRUE(
-            std::ranges::any_of(corners, [&](const RyGePoint3d& c) { return c.distanceTo(p) < 0.06; }));
+    constexpr double spacing = 0.015;
+    for (const Plate& plate : {RectangularPlate(), PlateWithHole()}) {
+        SCOPED_TRACE(plate.what);
+        PlaneInfo plane = PlaneOf(ScanOfPlate(plate, tilted, spacing));
+        ASSERT_EQ(ExtractPlaneBoundary(plane, BoundaryMethod::Grid), ErrorCode::Success);
+        EXPECT_TRUE(plane.closed);
+        EXPECT_FALSE(plane.boundaryPoints.empty());
+        std::vector<RyGePoint2d> corners;
+        for (std::size_t i = 0; i < plane.curves.size(); ++i) {
+            const PrimitiveCurve &curve = *plane.curves[i],
+                                 &next = *plane.curves[(i + 1) % plane.curves.size()];
+            EXPECT_EQ(curve.Identifier(), LinePrimitive::identifier);
+            EXPECT_LT(curve.EndPoint().distanceTo(next.StartPoint()), 1e-9);
+            corners.push_back(tilted.project(plane.frame->lift(curve.StartPoint())));
+        }
+        EXPECT_NEAR(AreaOfPolygon(corners), 12.0, 0.02 * 12.0);
+        EXPECT_LT(DistanceOfCorners(plate.outline, corners), 2.0 * spacing);
     }
-    EXPECT_FALSE(plane.boundaryPoints.empty());
+}
 
-    // Each piece goes on where the one before it ended.
-    for (std::size_t i = 0; i < plane.curves.size(); ++i) {
-        const PrimitiveCurve& next = *plane.curves[(i + 1) % plane.curves.size()];
-        EXPECT_LT(plane.curves[i]->EndPoint().distanceTo(next.StartPoint()), 1e-9);
+TEST(PlaneBoundary, CornersBetweenLinesAndAnArc)
+{
+    // The corners of the arc are blunter than the others.
+    for (unsigned seed = 1; seed <= 10; ++seed) {
+        SCOPED_TRACE(seed);
+        PlaneInfo plane = PlaneOf(ScanOfPlate(PlateWithRoundEnd(), tilted, 0.02, seed));
+        ASSERT_EQ(ExtractPlaneBoundary(plane, BoundaryMethod::Grid), ErrorCode::Success);
+        EXPECT_TRUE(plane.closed);
+        ASSERT_EQ(plane.curves.size(), 4U);
+        const auto arc =
+            std::ranges::find(plane.curves, ArcPrimitive::identifier, &PrimitiveCurve::Identifier);
+        ASSERT_NE(arc, plane.curves.end());
+        EXPECT_NEAR(static_cast<const ArcPrimitive&>(**arc).Radius(), 1.23, 0.03);
     }
 }
 
@@ -83,7 +77,7 @@ TEST(PlaneBoundary, ArcsAroundADisc)
     std::vector<RyGePoint3d> points;
     for (int i = 0; i < 15000; ++i) {
         const double radius = std::sqrt(share(engine)), angle = 2.0 * std::numbers::pi * share(engine);
-        points.push_back({radius * std::cos(angle), radius * std::sin(angle), noise * share(engine)});
+        points.push_back({radius * std::cos(angle), radius * std::sin(angle), 0.002 * share(engine)});
     }
     PlaneInfo plane = PlaneOf(points);
     ASSERT_EQ(ExtractPlaneBoundary(plane, BoundaryMethod::Grid), ErrorCode::Success);
@@ -102,9 +96,9 @@ TEST(PlaneBoundary, Polygons)
     // From 10,000 points on only those near the rim count.
     for (const std::size_t count : {9999, 10000}) {
         for (const BoundaryMethod method : {BoundaryMethod::ConcaveHull, BoundaryMethod::ConvexHull}) {
-            PlaneInfo plane = Plate(count);
+            PlaneInfo plane = PlateOf(count);
             ASSERT_EQ(ExtractPlaneBoundary(plane, method), ErrorCode::Success);
-            EXPECT_NEAR(Area(plane.boundaryPoints), 12.0, 0.3);
+            EXPECT_NEAR(AreaOfPolygon(tilted.project(plane.boundaryPoints)), 12.0, 0.3);
             EXPECT_TRUE(plane.curves.empty());
             for (const RyGePoint3d& p : plane.boundaryPoints)
                 EXPECT_NEAR(plane.normal.dotProduct(p - plane.centre), 0.0, 1e-9);
@@ -117,11 +111,11 @@ TEST(PlaneBoundary, SmallPlanesHaveNone)
     std::vector<PlaneInfo> planes(3);
     DummyProgress& progress = DummyProgress::instance();
     for (PlaneInfo& plane : planes)
-        plane = Plate(9);
-    planes[0].boundaryPoints = {corner};
+        plane = PlateOf(9);
+    planes[0].boundaryPoints = {{1, 2, 3}};
     EXPECT_EQ(ExtractPlaneBoundaries(planes, 0.1, 1, progress), ErrorCode::Failed);
     EXPECT_EQ(planes[0].boundaryPoints.size(), 1U);
-    planes[1] = Plate(10);
+    planes[1] = PlateOf(10);
     EXPECT_EQ(ExtractPlaneBoundaries(planes, 0.1, 1, progress), ErrorCode::Success);
     EXPECT_GE(planes[1].boundaryPoints.size(), 3U);
 

@@ -37,11 +37,16 @@ TEST(PlaneOutline, OutlinesOfPlates)
     struct Case {
         Plate plate;
         int mode;
+        double cornerError;  // in spacings
     };
+    // The concave polygon cuts corners short, and a chain of lines has its own along an arc.
+    constexpr double close = 2.0, cut = 3.5, any = INFINITY;
     const Case cases[] = {
-        {RectangularPlate(), convexHull}, {RectangularPlate(), rectangle}, {RectangularPlate(), chain},
-        {PlateWithHole(), rectangle},     {PlateWithHole(), chain},        {PlateWithNotch(), chain},
-        {PlateWithHole(), concaveHull},   {PlateWithNotch(), concaveHull},
+        {RectangularPlate(), convexHull, close}, {PlateWithHole(), rectangle, close},
+        {PlateWithHole(), concaveHull, cut},     {PlateWithHole(), chain, close},
+        {PlateWithNotch(), concaveHull, cut},    {PlateWithNotch(), chain, close},
+        {PlateWithRoundEnd(), convexHull, any},  {PlateWithRoundEnd(), concaveHull, cut},
+        {PlateWithRoundEnd(), chain, any},
     };
     constexpr double spacing = 0.02;
     const PlaneFrame tilted({10, 20, 5}, RyGeVector3d{1, 2, 0.5}.normalized());
@@ -58,9 +63,7 @@ TEST(PlaneOutline, OutlinesOfPlates)
             const double area = AreaOfPolygon(c.plate.outline);
             EXPECT_NEAR(AreaOfPolygon(corners), area, 0.02 * area);
             EXPECT_FALSE(CrossesItself(corners));
-            // The concave polygon cuts corners short, on both sides.
-            const double farthest = c.mode == concaveHull ? 3.5 : 2.0;
-            EXPECT_LT(DistanceOfCorners(c.plate.outline, corners), farthest * spacing);
+            EXPECT_LT(DistanceOfCorners(c.plate.outline, corners), c.cornerError * spacing);
         }
     }
 }
