@@ -147,6 +147,16 @@ void ShowPolyhedron(PCDataHandle& data, ConsoleProgress& progress)
     std::printf("Polyhedron: %zu planes meet in %zu edges\n", result.planes.size(), result.edges.size());
 }
 
+void ShowLevels(PCDataHandle& data, ConsoleProgress& progress)
+{
+    LevelExtractResult result;
+    if (!HasResult("Levels", ExtractLevelLocation(data, {}, result, &progress))) return;
+    std::printf("Levels: floors and ceilings at heights of");
+    for (const Point3d& level : result.levelPoints)
+        std::printf(" %.2f", level.z);
+    std::printf("\n");
+}
+
 void ShowSegments(PCDataHandle& data, ConsoleProgress& progress)
 {
     std::vector<PCDataHandle> segments;
@@ -206,6 +216,7 @@ int main(int argc, char** argv)
         ShowStrayPoints(data, progress);
         ShowSmoothing(data, progress);
         ShowSection(data, progress);
+        ShowLevels(data, progress);
         ShowSegments(data, progress);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "norvane_demo: %s\n", error.what());

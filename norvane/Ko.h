@@ -1,6 +1,7 @@
 #pragma once
 
 // Everything that a host calls.
+#include "norvane/api/Buildings.h"
 #include "norvane/api/Defaults.h"
 #include "norvane/api/Pipes.h"
 #include "norvane/api/Planes.h"

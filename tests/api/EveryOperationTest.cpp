@@ -77,6 +77,7 @@ const std::vector<Operation>& Operations()
              return EstimatePrincipalAxis(handle, result, callback);
          }},
         {"DetectCylinders", With(DetectCylinders, defaultAutoCylinderOption())},
+        {"ExtractLevelLocation", With(ExtractLevelLocation, {})},
         {"SegmentPoints", Segment(SegmentPoints)},
         {"SegmentPoints_Diff", Segment(SegmentPoints_Diff)},
         {"SlicePoints", With(SlicePoints, {{0, 0, 1}, {0, 0, 1}, SliceType::Intersection})},

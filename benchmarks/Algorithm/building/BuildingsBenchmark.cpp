@@ -1,0 +1,37 @@
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+
+#include "norvane/api/Buildings.h"
+#include "tests/support/House.h"
+
+namespace Norvane::Ko {
+namespace {
+
+/// A house of four rooms a floor, scanned with about `count` points.
+PCDataHandle& ScannedHouse(std::int64_t count)
+{
+    static PCDataHandle handle;
+    static std::int64_t scannedCount = 0;
+    if (scannedCount != count) {
+        PCDataFactory::getFactory().destroyPCData(handle);
+        const House house(0.0193 * std::sqrt(3e6 / static_cast<double>(count)), 2, 2);
+        PCDataFactory::getFactory().initializePCData(handle, house.scene().hostPoints(), true, nullptr);
+        scannedCount = count;
+    }
+    return handle;
+}
+
+void LevelsOfHouse(benchmark::State& state)
+{
+    PCDataHandle& handle = ScannedHouse(state.range(0));
+    for (auto _ : state) {
+        LevelExtractResult result;
+        ExtractLevelLocation(handle, {}, result, nullptr);
+        state.counters["levels"] = static_cast<double>(result.levelPoints.size());
+    }
+}
+BENCHMARK(LevelsOfHouse)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace Norvane::Ko

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <memory>
+
+#include "norvane/core/data/PCDataDefault.h"
+#include "norvane/core/grids/BBox.h"
+#include "norvane/core/grids/PCXYZSpace.h"
+#include "norvane/core/numeric/PlaneFrame.h"
+
+namespace Norvane::Ko::detail {
+
+/// A copy of a cloud, turned so that its up direction is +Z.
+struct LevelledCloud {
+    /// The axes of the copy in the world. Both have the same origin.
+    PlaneFrame frame;
+    std::unique_ptr<PCDataDefault> data;
+    /// The box of the copy without stray points far outside.
+    BBox box;
+
+    double heightOf(int point) const { return data->getPoints()[point].z; }
+    /// Lays cells over the box and one more on each side.
+    void buildGrid(double cellSize, PCXYZSpace& grid) const;
+};
+
+/// InvalidInput for an up direction without length; `cloud` then stays as it was.
+ErrorCode RotateCloudToUp(PCDataBase& data, const RyGeVector3d& up, LevelledCloud& cloud, Progress& progress);
+
+/// The mean spacing of the points, in which all distances in buildings are measured. 0 when there is none:
+/// without data, for fewer than 2 points, and when all coincide or some are no numbers.
+double SpacingInBuilding(PCDataBase* data);
+
+}  // namespace Norvane::Ko::detail

@@ -1,0 +1,114 @@
+#include "norvane/Algorithm/building/StoreyLevels.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "norvane/Algorithm/building/HistogramPeaks.h"
+#include "norvane/Algorithm/building/LevelledCloud.h"
+#include "norvane/api/Buildings.h"
+#include "norvane/core/operations/RequestFrame.h"
+
+namespace Norvane::Ko {
+
+namespace detail {
+
+ErrorCode FindLevelLayers(PCXYZSpace& grid, double peakRatio, double footprintFraction,
+                          std::vector<int>& layers)
+{
+    constexpr float minSigma = 10.0F;
+    constexpr double leastShareOfFullest = 0.1;
+    std::vector<int> counts(grid.GetSizeZ());
+    int footprint = 0;
+    for (int i = 0; i < grid.GetSizeX(); ++i) {
+        for (int j = 0; j < grid.GetSizeY(); ++j) {
+            bool isOccupied = false;
+            for (int k = 0; k < grid.GetSizeZ(); ++k) {
+                if (grid.GetGrid(i, j, k)->IsEmpty()) continue;
+                ++counts[k];
+                isOccupied = true;
+            }
+            footprint += isOccupied;
+        }
+    }
+
+    const std::vector<std::size_t> peaks =
+        FindHistogramPeaks(counts, footprint * footprintFraction, minSigma, static_cast<float>(peakRatio));
+    if (peaks.empty()) return ErrorCode::Failed;
+    const double least = leastShareOfFullest * std::ranges::max(counts);
+    layers.clear();
+    for (const std::size_t peak : peaks) {
+        if (counts[peak] > least) layers.push_back(static_cast<int>(peak));
+    }
+    return ErrorCode::Success;
+}
+
+}  // namespace detail
+
+namespace {
+
+/// The height around which the points of a layer are densest.
+std::optional<double> EstimateLevelHeight(const detail::LevelledCloud& cloud, PCXYZSpace& grid, int layer,
+                                          double window)
+{
+    std::vector<double> heights;
+    for (int i = 0; i < grid.GetSizeX(); ++i) {
+        for (int j = 0; j < grid.GetSizeY(); ++j) {
+            for (const int point : grid.GetGrid(i, j, layer)->GetPtIndices())
+                heights.push_back(cloud.heightOf(point));
+        }
+    }
+    return detail::DensestWindowValue(std::move(heights), window);
+}
+
+ErrorCode ExtractLevelLocationWorker(PCDataBase& data, double spacing, const LevelExtractOption& option,
+                                     LevelExtractResult& result, Progress& progress)
+{
+    constexpr double cellSizeInSpacings = 5.0;
+    detail::LevelledCloud cloud;
+    Progress stage;
+    progress.createSubProgress(0.3, stage);
+    ErrorCode code = detail::RotateCloudToUp(data, ToRyGeVector3d(option.upDirection), cloud, stage);
+    if (code != ErrorCode::Success) return code;
+    PCXYZSpace grid;
+    cloud.buildGrid(cellSizeInSpacings * spacing, grid);
+    if (progress.isCancelled()) return ErrorCode::Cancelled;
+    progress.setProgress(0.5);
+
+    std::vector<int> layers;
+    code = detail::FindLevelLayers(grid, option.levelPeakThreshold, option.levelCountRatio, layers);
+    if (code != ErrorCode::Success) return code;
+
+    const BBox box = grid.GetBoundingBox();
+    const RyGePoint3d centre = box.minimum + 0.5 * box.sides();
+    std::vector<Point3d> levels;
+    for (const int layer : layers) {
+        if (progress.isCancelled()) return ErrorCode::Cancelled;
+        progress.createSubProgress(0.5 / static_cast<double>(layers.size()), stage);
+        if (const auto height = EstimateLevelHeight(cloud, grid, layer, spacing))
+            levels.push_back(ToPoint3d(cloud.frame.lift({centre.x, centre.y}) + *height * cloud.frame.w));
+    }
+    if (progress.isCancelled()) return ErrorCode::Cancelled;
+
+    result.levelPoints = std::move(levels);
+    result.xAxis = ToVector3d(cloud.frame.u);
+    result.yAxis = ToVector3d(cloud.frame.v);
+    result.extentX = box.sides().x;
+    result.extentY = box.sides().y;
+    result.secondaryPoints.clear();
+    cloud.frame.writeTransform(result.toWorld);
+    return ErrorCode::Success;
+}
+
+}  // namespace
+
+ErrorCode ExtractLevelLocation(PCDataHandle& handle, const LevelExtractOption& option,
+                               LevelExtractResult& result, IProgressCallback* callback)
+{
+    detail::RequestFrame frame(callback, "Extracting Elevation Information");
+    PCDataBase* data = GetPCData(handle);
+    const double spacing = detail::SpacingInBuilding(data);
+    if (!(spacing > 0.0)) return ErrorCode::Failed;
+    return ExtractLevelLocationWorker(*data, spacing, option, result, frame.progress());
+}
+
+}  // namespace Norvane::Ko

@@ -1,0 +1,118 @@
+#include <gtest/gtest.h>
+
+#include "norvane/api/Buildings.h"
+#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/numeric/PlaneFrame.h"
+#include "tests/support/House.h"
+#include "tests/support/ProgressRecorder.h"
+#include "tests/support/TestData.h"
+
+namespace Norvane::Ko {
+namespace {
+
+/// Two storeys of 10 x 8 x 3.
+Scene TwoStoreys()
+{
+    Scene scene(0.05, 0.005);
+    scene.addBox({0, 0, 0}, {10, 8, 3});
+    scene.addBox({0, 0, 3}, {10, 8, 6});
+    return scene;
+}
+
+TEST(StoreyLevels, AreFoundWhereverTheBuildingStands)
+{
+    struct Case {
+        const char* what;
+        RyGePoint3d origin;
+        RyGeVector3d up;
+    };
+    const Case cases[] = {
+        {"upright", {}, {0, 0, 1}},
+        {"in map coordinates", {500000, 5000000, 100}, {0, 0, 1}},
+        {"upside down", {}, {0, 0, -1}},
+        {"lying on its side", {1, 2, 3}, {5, 0, 0}},
+        {"tilted", {-100, 20, 3}, {0.2, -0.3, 0.9}},
+        {"all but upright in map coordinates", {500000, 5000000, 100}, {0.001, 0, 1}},
+    };
+    const Scene scene = TwoStoreys();
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        const detail::PlaneFrame plan(c.origin, c.up.normalized());
+        const auto place = [&](double x, double y, double height) {
+            return plan.lift({x, y}) + height * plan.w;
+        };
+        std::vector<Point3d> points;
+        for (const RyGePoint3d& p : scene.points())
+            points.push_back(ToPoint3d(place(p.x, p.y, p.z)));
+        // An echo from behind a window.
+        points.push_back(ToPoint3d(place(1e4, -300.0, 200.0)));
+
+        TestData data(points);
+        const double spacing = data.handle.getDensity(1000, 5);
+        LevelExtractResult result;
+        ASSERT_EQ(ExtractLevelLocation(data.handle, {.upDirection = ToVector3d(c.up)}, result, nullptr),
+                  ErrorCode::Success);
+        ASSERT_EQ(result.levelPoints.size(), 3);
+        for (int i = 0; i < 3; ++i)
+            EXPECT_LT(ToRyGePoint3d(result.levelPoints[i]).distanceTo(place(5, 4, 3 * i)), 0.05);
+        EXPECT_NEAR(result.extentX, 10 + 10 * spacing, 0.05);
+        EXPECT_NEAR(result.extentY, 8 + 10 * spacing, 0.05);
+        EXPECT_LT((ToRyGeVector3d(result.xAxis) - plan.u).length(), 1e-12);
+        EXPECT_LT((ToRyGeVector3d(result.yAxis) - plan.v).length(), 1e-12);
+        for (int i = 0; i < 3; ++i)
+            EXPECT_EQ(result.toWorld[4 * i + 3], 0.0);
+    }
+}
+
+TEST(StoreyLevels, OfAFurnishedHouse)
+{
+    const House house(0.06, 2, 2);
+    TestData data(house.scene().hostPoints());
+    LevelExtractResult result;
+    ASSERT_EQ(ExtractLevelLocation(data.handle, {}, result, nullptr), ErrorCode::Success);
+    // The foundation, the upper floors and the roof; their heights are as exact as the points are dense.
+    const double expected[] = {-0.3, 3.35, 6.4};
+    ASSERT_EQ(result.levelPoints.size(), std::size(expected));
+    for (std::size_t i = 0; i < std::size(expected); ++i)
+        EXPECT_NEAR(result.levelPoints[i].z, expected[i], 0.06);
+}
+
+TEST(StoreyLevels, LeaveTheResultAloneWithoutALevel)
+{
+    Scene wall(0.05, 0.005);
+    wall.addRectangle({0, 0, 0}, {10, 0, 0}, {0, 0, 6});
+    struct Case {
+        const char* what;
+        std::vector<Point3d> points;
+        Vector3d up;
+        ErrorCode code;
+    };
+    const Case cases[] = {
+        {"only a wall", wall.hostPoints(), {0, 0, 1}, ErrorCode::Failed},
+        {"one point", {{1, 2, 3}}, {0, 0, 1}, ErrorCode::Failed},
+        {"one place", std::vector<Point3d>(1000, {1, 2, 3}), {0, 0, 1}, ErrorCode::Failed},
+        {"no way up", TwoStoreys().hostPoints(), {0, 0, 0}, ErrorCode::InvalidInput},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        TestData data(c.points);
+        LevelExtractResult result;
+        result.levelPoints = {{7, 7, 7}};
+        EXPECT_EQ(ExtractLevelLocation(data.handle, {.upDirection = c.up}, result, nullptr), c.code);
+        EXPECT_EQ(result.levelPoints.size(), 1);
+        EXPECT_EQ(result.toWorld[15], 0.0);
+    }
+}
+
+TEST(StoreyLevels, CanBeFollowed)
+{
+    TestData data(TwoStoreys().hostPoints());
+    LevelExtractResult result;
+    ProgressRecorder host;
+    EXPECT_EQ(ExtractLevelLocation(data.handle, {}, result, &host), ErrorCode::Success);
+    EXPECT_TRUE(host.isComplete());
+    EXPECT_EQ(host.messages, std::vector<std::string>{"Extracting Elevation Information"});
+}
+
+}  // namespace
+}  // namespace Norvane::Ko
