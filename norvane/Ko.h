@@ -3,6 +3,7 @@
 // Everything that a host calls.
 #include "norvane/api/Buildings.h"
 #include "norvane/api/Defaults.h"
+#include "norvane/api/Lidar.h"
 #include "norvane/api/Pipes.h"
 #include "norvane/api/Planes.h"
 #include "norvane/api/PointData.h"

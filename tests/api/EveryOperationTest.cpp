@@ -32,6 +32,12 @@ auto With(ErrorCode (*operation)(PCDataHandle&, Option, Result&, IProgressCallba
     };
 }
 
+ErrorCode FilterGround(PCDataHandle& handle, IProgressCallback* callback)
+{
+    GroundFilteringResult result;
+    return GroundFilteringEx(handle, result, defaultGroundFilterOption(), callback);
+}
+
 /// The same for one that makes new point data.
 auto Segment(decltype(SegmentPoints) operation)
 {
@@ -80,6 +86,7 @@ const std::vector<Operation>& Operations()
         {"ExtractLevelLocation", With(ExtractLevelLocation, {})},
         {"SegmentPoints", Segment(SegmentPoints)},
         {"SegmentPoints_Diff", Segment(SegmentPoints_Diff)},
+        {"GroundFilteringEx", FilterGround},
         {"SlicePoints", With(SlicePoints, {{0, 0, 1}, {0, 0, 1}, SliceType::Intersection})},
         {"MultiSlicePoints",
          With(MultiSlicePoints, {50, 0.02, {0, 0, 0.5}, {0, 0, 1}, SliceType::Projection})},

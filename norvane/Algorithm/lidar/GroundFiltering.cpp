@@ -1,0 +1,29 @@
+#include "norvane/Algorithm/lidar/MorphGroundFilter.h"
+#include "norvane/api/Lidar.h"
+#include "norvane/core/data/PointRecords.h"
+#include "norvane/core/operations/RequestFrame.h"
+
+namespace Norvane::Ko {
+
+GroundFilterOption defaultGroundFilterOption()
+{
+    return {};
+}
+
+ErrorCode GroundFilteringEx(PCDataHandle& handle, GroundFilteringResult& result,
+                            const GroundFilterOption& option, IProgressCallback* callback)
+{
+    detail::RequestFrame frame(callback);
+    PCDataBase* data = GetPCData(handle);
+    if (data == nullptr) return ErrorCode::InvalidInput;
+    frame.progress().setMessage("Ground filtering");
+
+    ErrorCode code = ErrorCode::Failed;
+    if (option.method == GroundFilterMethod::Morphological)
+        code = MorphGroundFilter().Filter(*data, frame.progress());
+    for (const PCPoint& record : detail::RecordsOf(*data))
+        result.pointClasses.push_back(record.classCode);
+    return code;
+}
+
+}  // namespace Norvane::Ko

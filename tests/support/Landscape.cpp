@@ -1,0 +1,67 @@
+#include "tests/support/Landscape.h"
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+using namespace Norvane::Ko;
+
+namespace {
+
+constexpr double plotSide = 40.0;
+
+/// How high something stands over a place of a plot; 0 where the laser reaches the ground.
+double HeightOnPlot(double x, double y, std::mt19937& random)
+{
+    std::uniform_real_distribution<double> fraction(0.0, 1.0);
+    const bool isHouse = x > 8.0 && x < 18.0 && y > 10.0 && y < 22.0;
+    if (isHouse) return 5.0 + 0.4 * (5.0 - std::abs(x - 13.0));
+    const bool isHedge = x > 2.0 && x < 3.0 && y > 5.0 && y < 35.0;
+    if (isHedge) return 1.5;
+    const bool isTree = std::hypot(x - 28.0, y - 12.0) < 3.0 || std::hypot(x - 30.0, y - 30.0) < 2.0;
+    const bool goesThrough = fraction(random) < 0.3;
+    return isTree && !goesThrough ? 3.0 + 5.0 * fraction(random) : 0.0;
+}
+
+}  // namespace
+
+LandscapeScan ScanLandscape(std::size_t count, const std::function<double(double x, double y)>& ground)
+{
+    constexpr double spacing = 0.5;
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> jitter(-0.15, 0.15);
+    std::normal_distribution<double> noise(0.0, 0.02);
+
+    std::vector<std::size_t> places(count);
+    for (std::size_t i = 0; i < count; ++i)
+        places[i] = i;
+    std::ranges::shuffle(places, random);
+    const auto columns = static_cast<std::size_t>(std::ceil(std::sqrt(static_cast<double>(count))));
+    LandscapeScan scan;
+    for (const std::size_t place : places) {
+        const double x = spacing * static_cast<double>(place % columns) + jitter(random);
+        const double y = spacing * static_cast<double>(place / columns) + jitter(random);
+        const double cornerX = plotSide * std::floor(x / plotSide);
+        const double cornerY = plotSide * std::floor(y / plotSide);
+        const double height = HeightOnPlot(x - cornerX, y - cornerY, random);
+        scan.add({x, y, ground(x, y) + height + noise(random)}, height > 0.0 ? nonGroundClass : groundClass);
+    }
+    return scan;
+}
+
+ClassShares CompareClasses(const LandscapeScan& scan, const std::vector<std::uint8_t>& classes)
+{
+    std::size_t ground = 0, rightGround = 0, others = 0, rightOthers = 0;
+    for (std::size_t i = 0; i < scan.classes.size(); ++i) {
+        const bool isRight = classes.at(i) == scan.classes[i];
+        if (scan.classes[i] == groundClass) {
+            ++ground;
+            rightGround += isRight;
+        } else {
+            ++others;
+            rightOthers += isRight;
+        }
+    }
+    return {static_cast<double>(rightGround) / static_cast<double>(ground),
+            static_cast<double>(rightOthers) / static_cast<double>(others)};
+}

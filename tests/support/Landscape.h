@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+#include "norvane/api/Lidar.h"
+
+/// A scan from the air, in random order, and the class that each point should get.
+struct LandscapeScan {
+    std::vector<Norvane::Ko::Point3d> points;
+    std::vector<std::uint8_t> classes;
+
+    void add(const Norvane::Ko::Point3d& point, std::uint8_t pointClass)
+    {
+        points.push_back(point);
+        classes.push_back(pointClass);
+    }
+};
+
+/// `count` points, half a metre apart and off by about 2 cm. Every plot of 40 x 40 m has a house, two trees
+/// and a hedge. `ground` answers the height of the ground.
+LandscapeScan ScanLandscape(std::size_t count, const std::function<double(double x, double y)>& ground);
+
+/// The shares of the ground and of everything else that `classes` tell right.
+struct ClassShares {
+    double ground = 0.0, others = 0.0;
+};
+ClassShares CompareClasses(const LandscapeScan& scan, const std::vector<std::uint8_t>& classes);
