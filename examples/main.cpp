@@ -147,6 +147,16 @@ void ShowPolyhedron(PCDataHandle& data, ConsoleProgress& progress)
     std::printf("Polyhedron: %zu planes meet in %zu edges\n", result.planes.size(), result.edges.size());
 }
 
+void ShowFloorPlan(PCDataHandle& data, ConsoleProgress& progress)
+{
+    FloorPlanResult plan;
+    if (!HasResult("Floor plan", GenerateFloorPlan(data, {}, plan, &progress))) return;
+    std::printf("Floor plan: %zu walls with %zu openings\n", plan.wallLines.size(),
+                plan.wallLineSegments.size());
+    for (const CurveRecord2d& wall : plan.wallLines)
+        std::printf("  from (%.2f, %.2f) to (%.2f, %.2f)\n", wall.d1, wall.d0, wall.d3, wall.d2);
+}
+
 void ShowLevels(PCDataHandle& data, ConsoleProgress& progress)
 {
     LevelExtractResult result;
@@ -216,6 +226,7 @@ int main(int argc, char** argv)
         ShowStrayPoints(data, progress);
         ShowSmoothing(data, progress);
         ShowSection(data, progress);
+        ShowFloorPlan(data, progress);
         ShowLevels(data, progress);
         ShowSegments(data, progress);
     } catch (const std::exception& error) {

@@ -12,6 +12,58 @@ namespace Norvane::Ko {
 // `toWorld` is a 4 x 4 matrix, row by row, that takes (x, y, height, 1) of the plan to the point in the
 // world.
 
+/// A straight piece of a plan.
+struct Segment2dRecord {
+    double startX = 0.0, startY = 0.0, endX = 0.0, endY = 0.0;
+};
+
+struct FloorPlanOption {
+    /// Has no effect.
+    Vector3d xAxis = {1.0, 0.0, 0.0};
+    /// Which way is up in the data, of any length but zero.
+    Vector3d upDirection = {0.0, 0.0, 1.0};
+    /// What rises at one place of the plan is a wall when it covers more than this part of the height that
+    /// the highest wall covers. Walls from floor to ceiling count in any case.
+    double columnRatio = 0.5;
+    /// The fewest points of a wall line. The plan holds one point for each place, however high the wall.
+    int lineMinVotes = 20;
+    /// The length that a wall line exceeds, in multiples of the mean point spacing.
+    double lineDistanceFactor = 20.0;
+    /// The gap that ends a wall, in the same unit. Those less than twice as wide become openings in it.
+    double lineSecondDistanceFactor = 15.0;
+    /// An axis line has walls along more than this part of the building.
+    double segmentFactor = 0.3;
+    /// Has no effect.
+    double reserved = 0.0;
+    /// Whether to find axis lines: lines through the whole plan, along its axes, where many walls line up.
+    bool extractSegments = true;
+    /// Whether to find wall lines.
+    bool extractWallLines = true;
+};
+
+struct FloorPlanResult {
+    /// The points of the walls, moved down to just below the building.
+    std::vector<Point3d> planPoints;
+    /// Left as it is.
+    std::vector<Point3d> extraPoints;
+    /// Always empty.
+    std::vector<Point3d> secondaryPoints, tertiaryPoints;
+    /// Heights of the plan count from the lowest point.
+    double toWorld[16] = {};
+    /// The walls, as lines of the plan.
+    std::vector<CurveRecord2d> wallLines;
+    /// The axis lines. New ones are appended.
+    std::vector<Segment2dRecord> planSegments;
+    /// The openings in walls, such as doors. New ones are appended.
+    std::vector<Segment2dRecord> wallLineSegments;
+};
+
+/// Makes a floor plan of the scan of a building. Failed when there is no floor, and when the building is
+/// lower than some 50 times the point spacing; InvalidInput for an up direction without length. `result` then
+/// stays as it was.
+NORVANE_API ErrorCode GenerateFloorPlan(PCDataHandle& handle, const FloorPlanOption& option,
+                                        FloorPlanResult& result, IProgressCallback* callback);
+
 struct LevelExtractOption {
     /// Has no effect.
     double reserved = 0.0;
@@ -26,6 +78,7 @@ struct LevelExtractOption {
 
 struct LevelExtractResult {
     /// For each floor and ceiling the point in the middle of the building at that height, from the lowest on.
+    /// The height may be off by the point spacing.
     std::vector<Point3d> levelPoints;
     /// Left as it is.
     Vector3d reserved;

@@ -83,6 +83,7 @@ const std::vector<Operation>& Operations()
              return EstimatePrincipalAxis(handle, result, callback);
          }},
         {"DetectCylinders", With(DetectCylinders, defaultAutoCylinderOption())},
+        {"GenerateFloorPlan", With(GenerateFloorPlan, {})},
         {"ExtractLevelLocation", With(ExtractLevelLocation, {})},
         {"SegmentPoints", Segment(SegmentPoints)},
         {"SegmentPoints_Diff", Segment(SegmentPoints_Diff)},

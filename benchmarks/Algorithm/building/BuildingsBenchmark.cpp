@@ -33,5 +33,16 @@ void LevelsOfHouse(benchmark::State& state)
 }
 BENCHMARK(LevelsOfHouse)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
 
+void PlanOfHouse(benchmark::State& state)
+{
+    PCDataHandle& handle = ScannedHouse(state.range(0));
+    for (auto _ : state) {
+        FloorPlanResult result;
+        GenerateFloorPlan(handle, {}, result, nullptr);
+        state.counters["walls"] = static_cast<double>(result.wallLines.size());
+    }
+}
+BENCHMARK(PlanOfHouse)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+
 }  // namespace
 }  // namespace Norvane::Ko

@@ -12,27 +12,32 @@ namespace Norvane::Ko {
 
 namespace detail {
 
-ErrorCode FindLevelLayers(PCXYZSpace& grid, double peakRatio, double footprintFraction,
-                          std::vector<int>& layers)
+Occupancy OccupancyOf(PCXYZSpace& grid)
 {
-    constexpr float minSigma = 10.0F;
-    constexpr double leastShareOfFullest = 0.1;
-    std::vector<int> counts(grid.GetSizeZ());
-    int footprint = 0;
+    Occupancy occupancy;
+    occupancy.cellsInLayer.resize(grid.GetSizeZ());
     for (int i = 0; i < grid.GetSizeX(); ++i) {
         for (int j = 0; j < grid.GetSizeY(); ++j) {
             bool isOccupied = false;
             for (int k = 0; k < grid.GetSizeZ(); ++k) {
                 if (grid.GetGrid(i, j, k)->IsEmpty()) continue;
-                ++counts[k];
+                ++occupancy.cellsInLayer[k];
                 isOccupied = true;
             }
-            footprint += isOccupied;
+            occupancy.footprint += isOccupied;
         }
     }
+    return occupancy;
+}
 
-    const std::vector<std::size_t> peaks =
-        FindHistogramPeaks(counts, footprint * footprintFraction, minSigma, static_cast<float>(peakRatio));
+ErrorCode FindLevelLayers(const Occupancy& occupancy, double peakRatio, double footprintFraction,
+                          std::vector<int>& layers)
+{
+    constexpr float minSigma = 10.0F;
+    constexpr double leastShareOfFullest = 0.1;
+    const std::vector<int>& counts = occupancy.cellsInLayer;
+    const std::vector<std::size_t> peaks = FindHistogramPeaks(counts, occupancy.footprint * footprintFraction,
+                                                              minSigma, static_cast<float>(peakRatio));
     if (peaks.empty()) return ErrorCode::Failed;
     const double least = leastShareOfFullest * std::ranges::max(counts);
     layers.clear();
@@ -75,7 +80,8 @@ ErrorCode ExtractLevelLocationWorker(PCDataBase& data, double spacing, const Lev
     progress.setProgress(0.5);
 
     std::vector<int> layers;
-    code = detail::FindLevelLayers(grid, option.levelPeakThreshold, option.levelCountRatio, layers);
+    code = detail::FindLevelLayers(detail::OccupancyOf(grid), option.levelPeakThreshold,
+                                   option.levelCountRatio, layers);
     if (code != ErrorCode::Success) return code;
 
     const BBox box = grid.GetBoundingBox();

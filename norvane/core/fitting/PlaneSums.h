@@ -20,6 +20,18 @@ public:
         ++count_;
     }
 
+    /// The points of `other`, all at once.
+    void add(const PlaneSums& other)
+    {
+        if (count_ == 0) reference_ = other.reference_;
+        const double n = static_cast<double>(other.count_);
+        const RyGeVector3d shift = other.reference_ - reference_, sum = other.sum_ + n * shift;
+        scatter_.add(other.scatter_);
+        scatter_.addProducts(shift, other.sum_ + 0.5 * n * shift);
+        sum_ += sum;
+        count_ += other.count_;
+    }
+
     std::size_t count() const { return count_; }
 
     /// Centroid and unit normal of the points so far; both stay as they are while there is none.

@@ -21,6 +21,27 @@ struct Scatter {
         zz += z * z;
     }
 
+    void add(const Scatter& other)
+    {
+        xx += other.xx;
+        xy += other.xy;
+        xz += other.xz;
+        yy += other.yy;
+        yz += other.yz;
+        zz += other.zz;
+    }
+
+    /// The products of each coordinate of `a` with each one of `b`, and the other way round.
+    void addProducts(const RyGeVector3d& a, const RyGeVector3d& b)
+    {
+        xx += 2.0 * a.x * b.x;
+        xy += a.x * b.y + a.y * b.x;
+        xz += a.x * b.z + a.z * b.x;
+        yy += 2.0 * a.y * b.y;
+        yz += a.y * b.z + a.z * b.y;
+        zz += 2.0 * a.z * b.z;
+    }
+
     std::array<double, 9> matrix() const { return {xx, xy, xz, xy, yy, yz, xz, yz, zz}; }
 };
 

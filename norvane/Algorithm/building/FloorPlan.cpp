@@ -1,0 +1,106 @@
+#include "norvane/Algorithm/building/AxisLines.h"
+#include "norvane/Algorithm/building/LevelledCloud.h"
+#include "norvane/Algorithm/building/WallLineJoining.h"
+#include "norvane/Algorithm/building/WallLines.h"
+#include "norvane/Algorithm/building/WallPoints.h"
+#include "norvane/api/Buildings.h"
+#include "norvane/core/operations/RequestFrame.h"
+
+namespace Norvane::Ko {
+
+namespace {
+
+struct FloorPlan {
+    /// With its origin at the height of the lowest point.
+    detail::PlaneFrame frame;
+    detail::WallPoints wallPoints;
+    std::vector<RyGeSegment2d> axisLines;
+    detail::WallLines lines;
+};
+
+ErrorCode FindWallPoints(PCDataBase& data, double spacing, const FloorPlanOption& option, FloorPlan& plan,
+                         Progress& progress)
+{
+    constexpr double cellSizeInSpacings = 4.0;
+    detail::LevelledCloud cloud;
+    Progress stage;
+    progress.createSubProgress(0.1, stage);
+    ErrorCode code = detail::RotateCloudToUp(data, ToRyGeVector3d(option.upDirection), cloud, stage);
+    if (code != ErrorCode::Success) return code;
+    plan.frame = cloud.frame;
+    plan.frame.origin += cloud.box.minimum.z * cloud.frame.w;
+
+    PCXYZSpace grid;
+    cloud.buildGrid(cellSizeInSpacings * spacing, grid);
+    progress.createSubProgress(0.3, stage);
+    code = detail::FlagHorizontalCells(cloud, grid, stage);
+    if (code != ErrorCode::Success) return code;
+    progress.createSubProgress(0.2, stage);
+    return detail::ExtractWallPoints(cloud, grid, spacing, option.columnRatio, plan.wallPoints, stage);
+}
+
+ErrorCode FindWallLines(double spacing, const FloorPlanOption& option, FloorPlan& plan, Progress& progress)
+{
+    constexpr double joinedDistanceInSpacings = 20.0, joinedAngle = 5.0;
+    const detail::WallLineOption lineOption = {.spacing = spacing,
+                                               .minPoints = option.lineMinVotes,
+                                               .minLength = option.lineDistanceFactor * spacing,
+                                               .gap = option.lineSecondDistanceFactor * spacing};
+    const ErrorCode code = detail::ExtractWallLines(plan.wallPoints.plan, lineOption, plan.lines, progress);
+    if (code != ErrorCode::Success) return code;
+    detail::MergeCollinearWallLines(plan.lines.walls, joinedDistanceInSpacings * spacing, joinedAngle);
+    return ErrorCode::Success;
+}
+
+ErrorCode GenerateFloorPlanWorker(PCDataBase& data, double spacing, const FloorPlanOption& option,
+                                  FloorPlan& plan, Progress& progress)
+{
+    const ErrorCode code = FindWallPoints(data, spacing, option, plan, progress);
+    if (code != ErrorCode::Success) return code;
+    if (option.extractSegments)
+        plan.axisLines = detail::ExtractAxisLines(plan.wallPoints.plan, spacing, option.segmentFactor);
+    if (!option.extractWallLines) return ErrorCode::Success;
+    Progress stage;
+    progress.createSubProgress(0.4, stage);
+    return FindWallLines(spacing, option, plan, stage);
+}
+
+Segment2dRecord ToRecord(const RyGeSegment2d& segment)
+{
+    const RyGePoint2d start = segment.startPoint(), end = segment.endPoint();
+    return {start.x, start.y, end.x, end.y};
+}
+
+void WriteResult(FloorPlan&& plan, FloorPlanResult& result)
+{
+    result.planPoints = std::move(plan.wallPoints.onGround);
+    result.secondaryPoints.clear();
+    result.tertiaryPoints.clear();
+    plan.frame.writeTransform(result.toWorld);
+    result.wallLines.clear();
+    for (const RyGeSegment2d& wall : plan.lines.walls) {
+        const Segment2dRecord line = ToRecord(wall);
+        result.wallLines.push_back({CurveRecord2d::line, line.startX, line.startY, line.endX, line.endY});
+    }
+    for (const RyGeSegment2d& line : plan.axisLines)
+        result.planSegments.push_back(ToRecord(line));
+    for (const RyGeSegment2d& opening : plan.lines.openings)
+        result.wallLineSegments.push_back(ToRecord(opening));
+}
+
+}  // namespace
+
+ErrorCode GenerateFloorPlan(PCDataHandle& handle, const FloorPlanOption& option, FloorPlanResult& result,
+                            IProgressCallback* callback)
+{
+    detail::RequestFrame frame(callback, "Generate Floor Plan");
+    PCDataBase* data = GetPCData(handle);
+    const double spacing = detail::SpacingInBuilding(data);
+    if (!(spacing > 0.0)) return ErrorCode::Failed;
+    FloorPlan plan;
+    const ErrorCode code = GenerateFloorPlanWorker(*data, spacing, option, plan, frame.progress());
+    if (code == ErrorCode::Success) WriteResult(std::move(plan), result);
+    return code;
+}
+
+}  // namespace Norvane::Ko

@@ -1,0 +1,149 @@
+#include "norvane/Algorithm/building/WallLines.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numeric>
+#include <span>
+#include <utility>
+
+#include "norvane/Algorithm/building/LineVotes.h"
+#include "norvane/Algorithm/segments/RegionGrowing.h"
+#include "norvane/core/fitting/LineFit2d.h"
+#include "norvane/core/neighbours/KNNProducer.h"
+#include "norvane/core/numeric/LineInPlane.h"
+
+namespace Norvane::Ko::detail {
+
+namespace {
+
+RyGeSegment2d Piece(const LineInPlane& line, double start, double end)
+{
+    return {line.at(start), line.at(end)};
+}
+
+/// The points in square tiles, by row and column.
+std::map<std::pair<double, double>, std::vector<RyGePoint2d>> TilesOf(const std::vector<RyGePoint2d>& points,
+                                                                      double size)
+{
+    RyGePoint2d corner;
+    if (!points.empty()) corner = points.front();
+    for (const RyGePoint2d& p : points)
+        corner = {std::min(corner.x, p.x), std::min(corner.y, p.y)};
+    std::map<std::pair<double, double>, std::vector<RyGePoint2d>> tiles;
+    for (const RyGePoint2d& p : points)
+        tiles[{std::floor((p.y - corner.y) / size), std::floor((p.x - corner.x) / size)}].push_back(p);
+    return tiles;
+}
+
+/// The largest group of points that are connected over steps of at most `step`.
+std::vector<RyGePoint2d> LargestPointCluster(const std::vector<RyGePoint2d>& points, double step)
+{
+    std::vector<RyGePoint3d> level;
+    for (const RyGePoint2d& p : points)
+        level.push_back({p.x, p.y, 0.0});
+    KNNProducer neighbours(&level);
+    std::vector<std::size_t> seeds(points.size());
+    std::iota(seeds.begin(), seeds.end(), 0);
+    std::vector<Region> regions;
+    GrowRegions(
+        seeds,
+        [&](std::size_t i, std::vector<std::size_t>& out) { neighbours.ProduceFRKNN(i, step, out, false); },
+        [](std::size_t, std::size_t) { return true; }, regions, DummyProgress::instance());
+
+    std::vector<RyGePoint2d> cluster;
+    if (regions.empty()) return cluster;
+    for (const std::size_t i : *std::ranges::max_element(regions, {}, &Region::size))
+        cluster.push_back(points[i]);
+    return cluster;
+}
+
+/// The stretches of a line in which points lie close enough to each other, and enough of them.
+std::vector<LineStretch> RunsAlong(const LineInPlane& line, const std::vector<RyGePoint2d>& points,
+                                   const WallLineOption& option)
+{
+    std::vector<double> places;
+    for (const RyGePoint2d& p : points)
+        places.push_back(line.placeOf(p));
+    std::ranges::sort(places);
+
+    std::vector<LineStretch> runs;
+    for (auto first = places.begin(); first != places.end();) {
+        const auto farApart = [&](double a, double b) { return b - a > option.gap; };
+        const auto last = std::adjacent_find(first, places.end(), farApart);
+        const auto next = last == places.end() ? last : last + 1;
+        const LineStretch run = {*first, *std::prev(next)};
+        if (run.end - run.start > option.minLength && next - first >= option.minPoints) runs.push_back(run);
+        first = next;
+    }
+    return runs;
+}
+
+/// Turns the points of a line into walls, and narrow gaps between them into openings.
+void SplitWallLine(const LineInPlane& line, const std::vector<RyGePoint2d>& points,
+                   const WallLineOption& option, WallLines& lines)
+{
+    constexpr std::size_t fewestPoints = 5;
+    if (points.size() < fewestPoints) return;
+    const std::vector<LineStretch> runs = RunsAlong(line, points, option);
+    if (runs.empty()) return;
+    LineStretch wall = runs.front();
+    for (const LineStretch& run : std::span(runs).subspan(1)) {
+        if (run.start - wall.end < 2.0 * option.gap) {
+            lines.openings.push_back(Piece(line, wall.end, run.start));
+        } else {
+            lines.walls.push_back(Piece(line, wall.start, wall.end));
+            wall.start = run.start;
+        }
+        wall.end = run.end;
+    }
+    lines.walls.push_back(Piece(line, wall.start, wall.end));
+}
+
+/// Finds one line after the other by the votes of the points, and takes the points near it away.
+ErrorCode HoughWallLines(const std::vector<RyGePoint2d>& points, const WallLineOption& option,
+                         WallLines& lines, Progress& progress)
+{
+    const double reach = 2.0 * option.spacing;
+    LineVotes votes(points, 3.0 * option.spacing);
+    std::size_t used = 0;
+    while (!progress.isCancelled()) {
+        const std::size_t bin = votes.fullestBin();
+        if (votes.votesIn(bin) < std::max(option.minPoints, 1)) return ErrorCode::Success;
+        const std::vector<RyGePoint2d> voters = votes.votersOf(bin);
+        votes.discard(bin);
+        LineInPlane line;
+        if (!FitLine2d(LargestPointCluster(voters, reach), line.origin, line.direction)) continue;
+
+        std::vector<std::size_t> near;
+        std::vector<RyGePoint2d> pointsOfLine;
+        for (std::size_t i = 0; i < points.size(); ++i) {
+            if (votes.isWithdrawn(i) || !(line.distanceTo(points[i]) < reach)) continue;
+            near.push_back(i);
+            pointsOfLine.push_back(points[i]);
+        }
+        FitLine2d(pointsOfLine, line.origin, line.direction);
+        SplitWallLine(line, pointsOfLine, option, lines);
+        votes.withdraw(near);
+        used += near.size();
+        progress.setProgress(static_cast<double>(used) / static_cast<double>(points.size()));
+    }
+    return ErrorCode::Cancelled;
+}
+
+}  // namespace
+
+ErrorCode ExtractWallLines(const std::vector<RyGePoint2d>& points, const WallLineOption& option,
+                           WallLines& lines, Progress& progress)
+{
+    const auto tiles = TilesOf(points, 800.0 * option.spacing);
+    Progress stage;
+    for (const auto& [place, pointsInTile] : tiles) {
+        progress.createSubProgress(1.0 / static_cast<double>(tiles.size()), stage);
+        const ErrorCode code = HoughWallLines(pointsInTile, option, lines, stage);
+        if (code != ErrorCode::Success) return code;
+    }
+    return ErrorCode::Success;
+}
+
+}  // namespace Norvane::Ko::detail

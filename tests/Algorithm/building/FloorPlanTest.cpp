@@ -1,0 +1,214 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "norvane/api/Buildings.h"
+#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/numeric/PlaneFrame.h"
+#include "tests/support/ProgressRecorder.h"
+#include "tests/support/Scenes.h"
+#include "tests/support/TestData.h"
+
+namespace Norvane::Ko {
+namespace {
+
+struct Line {
+    RyGePoint2d start, end;
+};
+
+constexpr double height = 3.0;
+const std::vector<Line> sides = {{{0, 0}, {10, 0}}, {{10, 0}, {10, 8}}, {{10, 8}, {0, 8}}, {{0, 8}, {0, 0}}};
+
+/// Floor and ceiling of 10 x 8, and walls between them.
+Scene Building(const std::vector<Line>& walls, double spacing = 0.055)
+{
+    Scene scene(spacing, 0.005);
+    for (const double z : {0.0, height})
+        scene.addRectangle({0, 0, z}, {10, 0, 0}, {0, 8, 0});
+    for (const auto& [start, end] : walls)
+        scene.addRectangle({start.x, start.y, 0}, {end.x - start.x, end.y - start.y, 0}, {0, 0, height});
+    return scene;
+}
+
+/// Where a building stands.
+struct Site {
+    const char* what;
+    RyGePoint3d origin;
+    RyGeVector3d up = {0, 0, 1};
+
+    detail::PlaneFrame frame() const { return {origin, up.normalized()}; }
+    std::vector<Point3d> place(const Scene& scene) const
+    {
+        std::vector<Point3d> points;
+        for (const RyGePoint3d& p : scene.points())
+            points.push_back(ToPoint3d(frame().lift({p.x, p.y}) + p.z * frame().w));
+        return points;
+    }
+    /// Takes a line of the result back to where the building was made.
+    Line locate(const Segment2dRecord& line, const double (&toWorld)[16]) const
+    {
+        const auto locatePoint = [&](double x, double y) {
+            const auto row = [&](int i) {
+                return toWorld[4 * i] * x + toWorld[4 * i + 1] * y + toWorld[4 * i + 3];
+            };
+            const RyGePoint3d p = {row(0), row(1), row(2)};
+            EXPECT_NEAR(frame().height(p), 0.0, 0.03);
+            return frame().project(p);
+        };
+        return {locatePoint(line.startX, line.startY), locatePoint(line.endX, line.endY)};
+    }
+};
+
+double DistanceFromLine(const RyGePoint2d& p, const Line& line)
+{
+    const RyGeVector2d along = line.end - line.start, d = p - line.start;
+    return std::abs(along.x * d.y - along.y * d.x) / along.length();
+}
+
+/// Each of the lines must be there once, either way round, with its ends not farther off than `tolerance`.
+void ExpectLines(const std::vector<Line>& found, const std::vector<Line>& expected, double tolerance)
+{
+    EXPECT_EQ(found.size(), expected.size());
+    for (const Line& line : expected) {
+        const auto matches = std::ranges::count_if(found, [&](const Line& f) {
+            const bool isReversed = f.start.distanceTo(line.start) > f.start.distanceTo(line.end);
+            const Line other = isReversed ? Line{f.end, f.start} : f;
+            return other.start.distanceTo(line.start) < tolerance &&
+                   other.end.distanceTo(line.end) < tolerance && DistanceFromLine(f.start, line) < 0.05 &&
+                   DistanceFromLine(f.end, line) < 0.05;
+        });
+        EXPECT_EQ(matches, 1) << "(" << line.start.x << ", " << line.start.y << ") to (" << line.end.x << ", "
+                              << line.end.y << ")";
+    }
+}
+
+TEST(FloorPlan, HasWallsOpeningsAndAxes)
+{
+    struct Case {
+        const char* what;
+        std::vector<Line> walls, expectedWalls, openings, axes;
+    };
+    const std::vector<Line> threeSides(sides.begin() + 1, sides.end());
+    const auto withSides = [&](std::vector<Line> walls, const std::vector<Line>& others) {
+        walls.insert(walls.begin(), others.begin(), others.end());
+        return walls;
+    };
+    const Case cases[] = {
+        {"a room", sides, sides, {}, sides},
+        {"a door in a wall",
+         withSides({{{0, 0}, {3, 0}}, {{3.9, 0}, {10, 0}}}, threeSides),
+         sides,
+         {{{3, 0}, {3.9, 0}}},
+         sides},
+        {"a wall with a wide gap",
+         withSides({{{0, 0}, {3, 0}}, {{6, 0}, {10, 0}}}, threeSides),
+         withSides({{{0, 0}, {3, 0}}, {{6, 0}, {10, 0}}}, threeSides),
+         {},
+         sides},
+        {"two rooms",
+         withSides({{{4, 0}, {4, 5}}, {{4, 6}, {4, 8}}}, sides),
+         withSides({{{4, 0}, {4, 8}}}, sides),
+         {{{4, 5}, {4, 6}}},
+         withSides({{{4, 0}, {4, 8}}}, sides)},
+    };
+    const Site sites[] = {
+        {"at the origin", {}},
+        {"in map coordinates", {500000, 5000000, 100}},
+        {"tilted", {-30, 20, 10}, {0.3, -2, 1}},
+    };
+    for (const Case& c : cases) {
+        const Scene scene = Building(c.walls);
+        for (const Site& site : sites) {
+            SCOPED_TRACE(testing::Message() << c.what << ", " << site.what);
+            std::vector<Point3d> points = site.place(scene);
+            points.push_back({1e7, 1e7, -1e7});
+            TestData data(points);
+            FloorPlanResult result;
+            ASSERT_EQ(GenerateFloorPlan(data.handle, {.upDirection = ToVector3d(site.up)}, result, nullptr),
+                      ErrorCode::Success);
+
+            const auto locate = [&](const std::vector<Segment2dRecord>& lines) {
+                std::vector<Line> located;
+                for (const Segment2dRecord& line : lines)
+                    located.push_back(site.locate(line, result.toWorld));
+                return located;
+            };
+            std::vector<Segment2dRecord> walls;
+            for (const CurveRecord2d& wall : result.wallLines) {
+                EXPECT_EQ(wall.kind, CurveRecord2d::line);
+                walls.push_back({wall.d0, wall.d1, wall.d2, wall.d3});
+            }
+            ExpectLines(locate(walls), c.expectedWalls, 0.25);
+            ExpectLines(locate(result.wallLineSegments), c.openings, 0.1);
+            // Axis lines reach somewhat beyond the building.
+            ExpectLines(locate(result.planSegments), c.axes, 0.4);
+
+            const double below = 4.0 * data.handle.getDensity(1000, 5);
+            for (const Point3d& p : result.planPoints) {
+                const RyGePoint2d place = site.frame().project(ToRyGePoint3d(p));
+                const bool isOnWall = std::ranges::any_of(
+                    c.expectedWalls, [&](const Line& wall) { return DistanceFromLine(place, wall) < 0.05; });
+                ASSERT_TRUE(isOnWall) << place.x << ", " << place.y;
+                ASSERT_NEAR(site.frame().height(ToRyGePoint3d(p)), -below, 0.03);
+            }
+        }
+    }
+}
+
+TEST(FloorPlan, KeepsWhatTheHostCollects)
+{
+    TestData data(Building(sides).hostPoints());
+    FloorPlanResult result;
+    ProgressRecorder host;
+    for (int call = 0; call < 2; ++call)
+        ASSERT_EQ(GenerateFloorPlan(data.handle, {}, result, &host), ErrorCode::Success);
+    EXPECT_EQ(host.messages.front(), "Generate Floor Plan");
+    EXPECT_EQ(result.wallLines.size(), 4);
+    EXPECT_EQ(result.planSegments.size(), 8);
+
+    const FloorPlanOption onlyPoints = {.extractSegments = false, .extractWallLines = false};
+    ASSERT_EQ(GenerateFloorPlan(data.handle, onlyPoints, result, nullptr), ErrorCode::Success);
+    EXPECT_FALSE(result.planPoints.empty());
+    EXPECT_TRUE(result.wallLines.empty());
+    EXPECT_EQ(result.planSegments.size(), 8);
+}
+
+TEST(FloorPlan, ProgressOnlyRises)
+{
+    TestData data(Building(sides).hostPoints());
+    FloorPlanResult result;
+    ProgressRecorder host;
+    ASSERT_EQ(GenerateFloorPlan(data.handle, {}, result, &host), ErrorCode::Success);
+    EXPECT_TRUE(host.isComplete());
+}
+
+TEST(FloorPlan, LeavesTheResultAloneWithoutABuilding)
+{
+    Scene floor(0.05, 0.005);
+    floor.addRectangle({0, 0, 0}, {10, 0, 0}, {0, 8, 0});
+    struct Case {
+        const char* what;
+        std::vector<Point3d> points;
+        Vector3d up;
+        ErrorCode code;
+    };
+    const Case cases[] = {
+        {"one point", {{1, 2, 3}}, {0, 0, 1}, ErrorCode::Failed},
+        {"only a floor", floor.hostPoints(), {0, 0, 1}, ErrorCode::Failed},
+        {"too few points", Building(sides, 0.2).hostPoints(), {0, 0, 1}, ErrorCode::Failed},
+        {"no way up", Building(sides).hostPoints(), {0, 0, 0}, ErrorCode::InvalidInput},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        TestData data(c.points);
+        FloorPlanResult result;
+        result.wallLines.resize(1);
+        EXPECT_EQ(GenerateFloorPlan(data.handle, {.upDirection = c.up}, result, nullptr), c.code);
+        EXPECT_EQ(result.wallLines.size(), 1);
+        EXPECT_EQ(result.toWorld[15], 0.0);
+    }
+}
+
+}  // namespace
+}  // namespace Norvane::Ko
