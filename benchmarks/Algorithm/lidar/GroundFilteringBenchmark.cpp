@@ -29,6 +29,10 @@ BENCHMARK_CAPTURE(FilterGround, byNeighbours, GroundFilterMethod::Morphological)
     ->Arg(100000)
     ->Arg(1000000)
     ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(FilterGround, bySurface, GroundFilterMethod::LinearPrediction)
+    ->Arg(100000)
+    ->Arg(1000000)
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace Norvane::Ko

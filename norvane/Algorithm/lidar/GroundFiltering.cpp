@@ -1,6 +1,8 @@
+#include "norvane/Algorithm/lidar/LinearPredictGroundFilter.h"
 #include "norvane/Algorithm/lidar/MorphGroundFilter.h"
 #include "norvane/api/Lidar.h"
 #include "norvane/core/data/PointRecords.h"
+#include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -19,8 +21,15 @@ ErrorCode GroundFilteringEx(PCDataHandle& handle, GroundFilteringResult& result,
     frame.progress().setMessage("Ground filtering");
 
     ErrorCode code = ErrorCode::Failed;
-    if (option.method == GroundFilterMethod::Morphological)
+    if (option.method == GroundFilterMethod::Morphological) {
         code = MorphGroundFilter().Filter(*data, frame.progress());
+    } else if (option.method == GroundFilterMethod::LinearPrediction) {
+        LinearPredictGroundFilter filter(option);
+        code = filter.Filter(*data, frame.progress());
+        if (code != ErrorCode::Success) return code;
+        for (const RyGePoint3d& p : filter.terrainPoints())
+            result.terrainPoints.push_back(ToPoint3d(p));
+    }
     for (const PCPoint& record : detail::RecordsOf(*data))
         result.pointClasses.push_back(record.classCode);
     return code;

@@ -1,0 +1,130 @@
+#include "norvane/Algorithm/lidar/GroundRefinement.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "norvane/Algorithm/lidar/PlanCells.h"
+#include "norvane/api/Lidar.h"
+#include "norvane/core/neighbours/KNNProducer.h"
+
+namespace Norvane::Ko::detail {
+
+namespace {
+
+/// Points that may turn out to be ground, each with its neighbours in the plan.
+struct Candidates {
+    struct Candidate {
+        std::uint32_t point;
+        std::size_t firstNeighbour;
+    };
+    std::vector<Candidate> list;
+    std::vector<std::uint32_t> neighbours;
+    std::size_t neighbourCount = 0;
+
+    std::span<const std::uint32_t> neighboursOf(const Candidate& candidate) const
+    {
+        return std::span(neighbours).subspan(candidate.firstNeighbour, neighbourCount);
+    }
+};
+
+/// All points that are not ground yet, in the order of the records.
+ErrorCode FindCandidates(std::span<const PCPoint> records, std::span<const std::uint32_t> points,
+                         Candidates& candidates, Progress& progress)
+{
+    constexpr std::size_t mostNeighbours = 30;
+    const std::vector<RyGePoint3d> plan = PlanPositions(records, points);
+    KNNProducer index(&plan);
+    candidates.neighbourCount = std::min(mostNeighbours, points.size() - 1);
+    index.SetK(mostNeighbours);
+
+    std::vector<std::size_t> found;
+    ProgressTicker ticker(progress, points.size());
+    std::size_t done = 0;
+    for (const std::size_t i : index.spatialOrder()) {
+        if (ticker.tick(done++)) return ErrorCode::Cancelled;
+        if (records[points[i]].classCode == groundClass) continue;
+        candidates.list.push_back({points[i], candidates.neighbours.size()});
+        index.ProduceKNN(i, found, false);
+        for (std::size_t n = 0; n < candidates.neighbourCount; ++n)
+            candidates.neighbours.push_back(points[found[n]]);
+    }
+    std::ranges::sort(candidates.list, {}, &Candidates::Candidate::point);
+    return ErrorCode::Success;
+}
+
+/// Whether a point lies on or below the ground among its neighbours, but not so deep that it must be an
+/// error of the scanner.
+bool IsLevelWithGround(std::span<const PCPoint> records, double z, std::span<const std::uint32_t> neighbours)
+{
+    constexpr double lowest = -20.0, highest = 0.1;
+    double sum = 0.0, count = 0.0;
+    for (const std::uint32_t i : neighbours) {
+        if (records[i].classCode != groundClass) continue;
+        sum += records[i].position.z;
+        count += 1.0;
+    }
+    const double height = z - sum / count;  // not a number without any ground
+    return lowest < height && height < highest;
+}
+
+}  // namespace
+
+ErrorCode SmoothTerrainPoints(std::vector<RyGePoint3d>& terrainPoints, double cellSize, Progress& progress)
+{
+    constexpr int passes = 3;
+    constexpr double reachInCells = 2.1, tolerance = 0.05;
+    std::vector<RyGePoint3d> plan = terrainPoints;
+    for (RyGePoint3d& p : plan)
+        p.z = 0.0;
+    KNNProducer index(&plan);
+    ProgressTicker ticker(progress, passes * terrainPoints.size());
+    std::size_t done = 0;
+    std::vector<std::size_t> around;
+    bool isSettled = false;
+    for (int pass = 0; pass < passes && !isSettled; ++pass) {
+        isSettled = true;
+        for (std::size_t i = 0; i < terrainPoints.size(); ++i) {
+            if (ticker.tick(done++)) return ErrorCode::Cancelled;
+            index.ProduceFRKNN(i, reachInCells * cellSize, around, false);
+            double sum = 0.0;
+            for (const std::size_t j : around)
+                sum += terrainPoints[j].z;
+            const double mean = sum / static_cast<double>(around.size());
+            if (!(std::abs(terrainPoints[i].z - mean) > tolerance)) continue;
+            terrainPoints[i].z = mean;
+            isSettled = false;
+        }
+    }
+    return ErrorCode::Success;
+}
+
+ErrorCode GrowGround(std::span<PCPoint> records, std::span<const std::uint32_t> points, Progress& progress)
+{
+    constexpr int passes = 10;
+    const ProgressTicker completion(progress, 1);
+    Progress search, growth;
+    progress.createSubProgress(0.8, search);
+    Candidates candidates;
+    const ErrorCode code = FindCandidates(records, points, candidates, search);
+    if (code != ErrorCode::Success) return code;
+
+    progress.createSubProgress(0.2, growth);
+    ProgressTicker ticker(growth, passes * candidates.list.size());
+    std::size_t done = 0;
+    bool isSettled = false;
+    for (int pass = 0; pass < passes && !isSettled; ++pass) {
+        isSettled = true;
+        for (const Candidates::Candidate& candidate : candidates.list) {
+            if (ticker.tick(done++)) return ErrorCode::Cancelled;
+            PCPoint& point = records[candidate.point];
+            if (point.classCode == groundClass ||
+                !IsLevelWithGround(records, point.position.z, candidates.neighboursOf(candidate)))
+                continue;
+            point.classCode = groundClass;
+            isSettled = false;
+        }
+    }
+    return ErrorCode::Success;
+}
+
+}  // namespace Norvane::Ko::detail

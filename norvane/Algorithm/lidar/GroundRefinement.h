@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "norvane/api/PointData.h"
+#include "norvane/core/progress/Progress.h"
+#include "norvane/geometry/kernel/Vectors.h"
+
+namespace Norvane::Ko::detail {
+
+// What brings the tiles of a filtered scan together. Both answer Success or `Cancelled`.
+
+/// Moves terrain points to the mean height of those around them, which removes spikes and the steps between
+/// tiles.
+ErrorCode SmoothTerrainPoints(std::vector<RyGePoint3d>& terrainPoints, double cellSize, Progress& progress);
+
+/// Takes those of the `points` for ground that lie no higher than the ground around them, and from there on
+/// their neighbours. Steep ground and the edges of terraces are found this way.
+ErrorCode GrowGround(std::span<PCPoint> records, std::span<const std::uint32_t> points, Progress& progress);
+
+}  // namespace Norvane::Ko::detail

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "norvane/api/Lidar.h"
+#include "norvane/core/progress/Progress.h"
+#include "norvane/geometry/kernel/Vectors.h"
+
+namespace Norvane::Ko::detail {
+
+/// How often the cells of a tile are joined to larger blocks, four to one, so that the largest show the
+/// ground in outline: there are 3 to 7 along the tile, or more when even 4 levels of blocks don't suffice. 0
+/// when there are less than 3 cells along the tile.
+int CountLevels(double tileSize, double cellSize);
+
+/// Classifies the `points` of one tile, and appends the terrain points found there.
+ErrorCode FilterTile(std::span<PCPoint> records, std::span<const std::uint32_t> points,
+                     const GroundFilterOption& option, std::vector<RyGePoint3d>& terrainPoints,
+                     Progress& progress);
+
+}  // namespace Norvane::Ko::detail

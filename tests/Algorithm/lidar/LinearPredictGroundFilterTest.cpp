@@ -1,0 +1,216 @@
+#include "norvane/Algorithm/lidar/LinearPredictGroundFilter.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "norvane/Algorithm/lidar/GroundTile.h"
+#include "norvane/core/data/DataAccess.h"
+#include "tests/support/Landscape.h"
+#include "tests/support/ProgressRecorder.h"
+#include "tests/support/TestData.h"
+
+namespace Norvane::Ko {
+namespace {
+
+GroundFilterOption Unrefined(double tileSize)
+{
+    GroundFilterOption option = defaultGroundFilterOption();
+    option.tileSize = tileSize;
+    option.removeOutliers = option.refineGround = false;
+    return option;
+}
+
+GroundFilteringResult Filter(TestData& data, const GroundFilterOption& option)
+{
+    GroundFilteringResult result;
+    EXPECT_EQ(GroundFilteringEx(data.handle, result, option, nullptr), ErrorCode::Success);
+    return result;
+}
+
+float HeightAboveGround(TestData& data, std::size_t i)
+{
+    return GetPCData(data.handle)->getPCPoint(i).heightAboveGround;
+}
+
+/// columns x rows points, 1 m apart.
+template <class Height>
+std::vector<Point3d> Grid(int columns, int rows, const Height& height)
+{
+    std::vector<Point3d> points;
+    for (int i = 0; i < columns; ++i) {
+        for (int j = 0; j < rows; ++j)
+            points.push_back({static_cast<double>(i), static_cast<double>(j), height(i, j)});
+    }
+    return points;
+}
+
+TEST(LinearPredictGroundFilter, HousesStandOnASlope)
+{
+    const auto isHouse = [](int i, int j) {
+        return (i >= 20 && i <= 34 && j >= 18 && j <= 30) || (i >= 60 && i <= 70 && j >= 60 && j <= 75);
+    };
+    const auto slope = [](double x, double y) { return 0.02 * x - 0.01 * y; };
+    TestData data(Grid(100, 100, [&](int i, int j) { return slope(i, j) + (isHouse(i, j) ? 8.0 : 0.0); }));
+    const GroundFilteringResult result = Filter(data, Unrefined(50.0));
+    for (std::size_t n = 0; n < result.pointClasses.size(); ++n) {
+        const bool onHouse = isHouse(static_cast<int>(n / 100), static_cast<int>(n % 100));
+        ASSERT_EQ(result.pointClasses[n], onHouse ? nonGroundClass : groundClass) << n;
+        ASSERT_NEAR(HeightAboveGround(data, n), onHouse ? 8.0 : 0.0, 0.2);
+    }
+    EXPECT_EQ(result.terrainPoints.size(), 400U);
+    for (const Point3d& p : result.terrainPoints)
+        EXPECT_NEAR(p.z, slope(p.x, p.y), 0.1);
+}
+
+TEST(LinearPredictGroundFilter, GroundIsThirtyCentimetresThick)
+{
+    std::vector<Point3d> points = Grid(40, 40, [](int, int) { return 0.0; });
+    points.push_back({12.5, 12.5, 0.29});
+    points.push_back({22.5, 22.5, 0.31});
+    TestData data(points);
+    std::vector<std::uint8_t> expected(1601, groundClass);
+    expected.push_back(nonGroundClass);
+    EXPECT_EQ(Filter(data, Unrefined(100.0)).pointClasses, expected);
+    EXPECT_NEAR(HeightAboveGround(data, 1600), 0.29, 1e-5);
+    EXPECT_NEAR(HeightAboveGround(data, 1601), 0.31, 1e-5);
+
+    std::vector<int> nonGround = {-1};
+    EXPECT_EQ(RunLinearPredictGroundFilter(*GetPCData(data.handle), Unrefined(100.0), nonGround,
+                                           DummyProgress::instance()),
+              ErrorCode::Success);
+    EXPECT_EQ(nonGround, (std::vector<int>{-1, 1601}));
+}
+
+TEST(LinearPredictGroundFilter, TerrainOfManyShapes)
+{
+    struct Case {
+        const char* what;
+        double (*ground)(double x, double y);
+        double groundShare;
+    };
+    const Case cases[] = {
+        {"flat", [](double, double) { return 0.0; }, 0.999},
+        {"a slope of 10 %", [](double x, double y) { return 0.08 * x - 0.06 * y; }, 0.999},
+        {"a slope of 20 %", [](double x, double y) { return 0.16 * x - 0.12 * y; }, 0.98},
+        {"hills", [](double x, double y) { return 3.0 * std::sin(x / 25.0) * std::cos(y / 30.0); }, 0.99},
+        // What is lost lies along the upper edges, and counts as part of an object there.
+        {"terraces", [](double x, double) { return std::floor(x / 40.0); }, 0.95},
+        {"a ditch", [](double x, double) { return std::clamp(0.5 * std::abs(x - 44.0) - 1.2, -1.0, 0.0); },
+         0.98},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        constexpr double far = 5e6;
+        LandscapeScan scan = ScanLandscape(25000, c.ground);
+        for (Point3d& p : scan.points)
+            p = {p.x + far, p.y + far, p.z + 300.0};
+        scan.add({1e9, 1e9, 1e9}, groundClass);
+        scan.add({far + 30.0, far + 60.0, 5000.0}, nonGroundClass);
+        scan.add({far + 50.0, far + 50.0, -500.0}, nonGroundClass);
+        TestData data(scan.points);
+        const std::vector<std::uint8_t> classes = Filter(data, defaultGroundFilterOption()).pointClasses;
+        const ClassShares right = CompareClasses(scan, classes);
+        EXPECT_GT(right.ground, c.groundShare);
+        EXPECT_GT(right.others, 0.999);
+        EXPECT_EQ(classes.back(), nonGroundClass) << "an error of the scanner";
+    }
+}
+
+TEST(LinearPredictGroundFilter, SteepGroundIsNone)
+{
+    // 50 degrees.
+    TestData data(Grid(60, 60, [](int i, int) { return 1.19 * i; }));
+    GroundFilterOption option = Unrefined(100.0);
+    option.collectTerrain = false;
+    EXPECT_EQ(Filter(data, option).pointClasses, std::vector<std::uint8_t>(3600, nonGroundClass));
+
+    GroundFilteringResult result;
+    EXPECT_EQ(GroundFilteringEx(data.handle, result, Unrefined(100.0), nullptr), ErrorCode::Failed);
+    EXPECT_TRUE(result.pointClasses.empty());
+}
+
+TEST(LinearPredictGroundFilter, WithoutHierarchyTheLowestPointOfACellIsTerrain)
+{
+    TestData data({{0, 0, 5}, {1, 4, 3}, {7, 1, 4}, {8, 8, 2}, {9, 9, 1}});
+    GroundFilterOption option = Unrefined(100.0);
+    option.hierarchicalFiltering = false;
+    const GroundFilteringResult result = Filter(data, option);
+    EXPECT_EQ(result.pointClasses, std::vector<std::uint8_t>(5, groundClass));
+    ASSERT_EQ(result.terrainPoints.size(), 3U);
+    const double expected[][3] = {{0, 0, 3}, {5, 0, 4}, {5, 5, 1}};
+    for (std::size_t i = 0; i < 3; ++i) {
+        const Point3d& p = result.terrainPoints[i];
+        EXPECT_TRUE(p.x == expected[i][0] && p.y == expected[i][1] && p.z == expected[i][2]) << i;
+    }
+}
+
+TEST(LinearPredictGroundFilter, PointsThatAreNoNumbersKeepTheirClass)
+{
+    constexpr double none = std::numeric_limits<double>::quiet_NaN();
+    std::vector<Point3d> points = Grid(50, 50, [](int, int) { return 1.0; });
+    points[7] = {none, 1, 1};
+    points[8].z = std::numeric_limits<double>::infinity();
+    TestData data(points);
+    std::vector<std::uint8_t> expected(2500, groundClass);
+    expected[7] = expected[8] = 0;
+    EXPECT_EQ(Filter(data, defaultGroundFilterOption()).pointClasses, expected);
+}
+
+TEST(LinearPredictGroundFilter, SizesOutOfRange)
+{
+    constexpr double none = std::numeric_limits<double>::quiet_NaN();
+    struct Case {
+        double tileSize, cellSize;
+        ErrorCode code;
+    };
+    const Case cases[] = {
+        {0.0, 5.0, ErrorCode::InvalidInput},  {100.0, -1.0, ErrorCode::InvalidInput},
+        {none, 5.0, ErrorCode::InvalidInput}, {100.0, none, ErrorCode::InvalidInput},
+        {10.0, 5.0, ErrorCode::Failed},       {15.0, 5.0, ErrorCode::Success},
+        {1e300, 5.0, ErrorCode::Success},     {100.0, 1e-300, ErrorCode::Success},
+        {1e-300, 1e-301, ErrorCode::Success},
+    };
+    TestData data(Grid(30, 30, [](int, int) { return 1.0; }));
+    for (const Case& c : cases) {
+        GroundFilterOption option = defaultGroundFilterOption();
+        option.tileSize = c.tileSize;
+        option.cellSize = c.cellSize;
+        GroundFilteringResult result;
+        EXPECT_EQ(GroundFilteringEx(data.handle, result, option, nullptr), c.code)
+            << c.tileSize << ", " << c.cellSize;
+        EXPECT_EQ(result.pointClasses.size(), c.code == ErrorCode::Success ? 900U : 0U);
+    }
+}
+
+TEST(LinearPredictGroundFilter, LevelsOfATile)
+{
+    EXPECT_EQ(detail::CountLevels(100.0, 5.0), 3);
+    EXPECT_EQ(detail::CountLevels(5.0, 0.5), 3);
+    EXPECT_EQ(detail::CountLevels(100.0, 0.5), 4);
+    EXPECT_EQ(detail::CountLevels(40.0, 5.0), 2);
+    EXPECT_EQ(detail::CountLevels(10.0, 5.0), 0);
+}
+
+TEST(LinearPredictGroundFilter, CanBeCancelled)
+{
+    TestData data(ScanLandscape(5000, [](double, double) { return 0.0; }).points);
+    for (const double at : {0.0, 0.1, 0.5, 0.65, 0.75, 0.9}) {
+        ProgressRecorder cancelling(at);
+        GroundFilteringResult result;
+        EXPECT_EQ(GroundFilteringEx(data.handle, result, defaultGroundFilterOption(), &cancelling),
+                  ErrorCode::Cancelled)
+            << at;
+        EXPECT_TRUE(result.pointClasses.empty() && result.terrainPoints.empty());
+    }
+    ProgressRecorder patient;
+    GroundFilteringResult result;
+    EXPECT_EQ(GroundFilteringEx(data.handle, result, defaultGroundFilterOption(), &patient),
+              ErrorCode::Success);
+    EXPECT_TRUE(patient.isComplete());
+}
+
+}  // namespace
+}  // namespace Norvane::Ko
