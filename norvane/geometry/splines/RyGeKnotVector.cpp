@@ -61,16 +61,33 @@ int RyGeKnotVector::findSpan(int order, double t) const
     return span;
 }
 
+double RyGeKnotVector::snap(double t) const
+{
+    const double* knot = std::lower_bound(begin(), end(), t - tolerance_);
+    return knot != end() && *knot <= t + tolerance_ ? *knot : t;
+}
+
 std::pair<RyGeKnotVector, RyGeKnotVector> RyGeKnotVector::split(double t, int order) const
 {
+    t = snap(t);
     const double* below = std::lower_bound(begin(), end(), t - tolerance_);
     const double* above = std::upper_bound(below, end(), t + tolerance_);
-    if (below != above) t = *below;
-
     RyGeKnotVector first({begin(), below}, tolerance_), second({above, end()}, tolerance_);
     first.insertAt(first.length(), t, order);
     second.insertAt(0, t, order);
     return {std::move(first), std::move(second)};
+}
+
+RyGeKnotVector RyGeKnotVector::continuedPeriodically(int count) const
+{
+    const int last = length() - 1;
+    const double period = knots_[last] - knots_[0];
+    RyGeKnotVector result = *this;
+    for (int i = 1; i <= count; ++i) {
+        result.insertAt(0, knots_[last - 1 - (i - 1) % last] - ((i - 1) / last + 1) * period);
+        result.insertAt(result.length(), knots_[1 + (i - 1) % last] + ((i - 1) / last + 1) * period);
+    }
+    return result;
 }
 
 void RyGeKnotVector::insertAt(int index, double value, int count)

@@ -39,9 +39,15 @@ public:
     /// without length are left out as long as there are others.
     int findSpan(int order, double t) const;
 
+    /// The knot that is equal to `t`, or else `t` itself.
+    double snap(double t) const;
+
     /// The knots of the two pieces of a spline that is cut at `t`, or at a knot that is equal to it. Either
     /// piece has the cut as a knot `order` times.
     std::pair<RyGeKnotVector, RyGeKnotVector> split(double t, int order) const;
+
+    /// Takes these knots as a period, and returns them with `count` more before and behind.
+    RyGeKnotVector continuedPeriodically(int count) const;
 
     void insertAt(int index, double value, int count = 1);
     void removeAt(int index) { knots_.erase(knots_.begin() + index); }

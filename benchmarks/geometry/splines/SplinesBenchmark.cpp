@@ -1,0 +1,70 @@
+#include <benchmark/benchmark.h>
+
+#include <random>
+#include <vector>
+
+#include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
+
+namespace Norvane::Ko::detail {
+namespace {
+
+/// A cubic through space with `spans` polynomials, one for each unit of its parameter.
+RyGeImpNurbCurve3d WindingCurve(int spans, bool isRational)
+{
+    std::mt19937 engine(1);
+    std::uniform_real_distribution<double> offset(-0.5, 0.5);
+    std::vector<double> knots(3, 0.0), weights;
+    for (int i = 0; i <= spans; ++i)
+        knots.push_back(i);
+    knots.insert(knots.end(), 3, spans);
+    std::vector<RyGePoint3d> points;
+    for (int i = 0; i < spans + 3; ++i) {
+        points.push_back({i + offset(engine), offset(engine), offset(engine)});
+        if (isRational) weights.push_back(1.0 + offset(engine));
+    }
+    return {3, RyGeKnotVector(knots), points, weights};
+}
+
+/// Points and two derivatives of a curve of `state.range(0)` polynomials, rational with `state.range(1)`.
+void Evaluate(benchmark::State& state)
+{
+    const RyGeImpNurbCurve3d curve = WindingCurve(state.range(0), state.range(1) != 0);
+    constexpr int count = 1000;
+    RyGeCurveEvalRecord at;
+    for (auto _ : state) {
+        for (int i = 0; i < count; ++i) {
+            at.moveTo(state.range(0) * (i + 0.5) / count);
+            curve.evaluate(2, at);
+            benchmark::DoNotOptimize(at.point);
+        }
+    }
+    state.SetItemsProcessed(state.iterations() * count);
+}
+BENCHMARK(Evaluate)->ArgsProduct({{10, 1000}, {0, 1}});
+
+void ClosestPoints(benchmark::State& state)
+{
+    const RyGeImpNurbCurve3d curve = WindingCurve(state.range(0), state.range(1) != 0);
+    std::mt19937 engine(2);
+    std::uniform_real_distribution<double> along(0.0, state.range(0)), across(-1.0, 1.0);
+    std::vector<RyGePoint3d> points(1000);
+    for (RyGePoint3d& p : points)
+        p = {along(engine), across(engine), across(engine)};
+    for (auto _ : state) {
+        for (const RyGePoint3d& p : points)
+            benchmark::DoNotOptimize(curve.getClosestPointToPoint(p));
+    }
+    state.SetItemsProcessed(state.iterations() * points.size());
+}
+BENCHMARK(ClosestPoints)->ArgsProduct({{10, 1000}, {0, 1}});
+
+void Length(benchmark::State& state)
+{
+    const RyGeImpNurbCurve3d curve = WindingCurve(state.range(0), false);
+    for (auto _ : state)
+        benchmark::DoNotOptimize(RyGeCurveLength(curve));
+}
+BENCHMARK(Length)->Arg(10)->Arg(1000);
+
+}  // namespace
+}  // namespace Norvane::Ko::detail

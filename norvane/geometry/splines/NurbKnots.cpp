@@ -1,0 +1,113 @@
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
+
+using namespace Norvane::Ko::detail;
+
+void RyGeImpNurbCurve3d::changeKnots(const RyGeKnotVector& knots)
+{
+    const int count = knots.length() - order();
+    RyArray<RyGePoint3d> points(count);
+    std::vector<double> weights;
+    for (int i = 0; i < count; ++i) {
+        // Each polynomial in which the new control point has a part tells where it lies.
+        int span = std::max(i, degree_);
+        while (span < std::min(i + degree_, count - 1) && knots[span] == knots[span + 1])
+            ++span;
+        const double inside = std::midpoint(knots[span], knots[span + 1]);
+        WeightedPoint p = spanFrom(spanAt(inside)).blossom(knots.begin() + i + 1);
+        if (isRational()) {
+            // A control point at infinity has no coordinates, one that is very far away has.
+            constexpr double almostNothing = 1e-30;
+            if (p.w == 0.0) p.w = almostNothing;
+            weights.push_back(p.w);
+            p = 1.0 / p.w * p;
+        }
+        points.append({p.x, p.y, p.z});
+    }
+    knots_ = knots;
+    points_ = std::move(points);
+    weights_ = std::move(weights);
+}
+
+void RyGeImpNurbCurve3d::clampTo(double from, double to)
+{
+    changeKnots(knots_.split(from, order()).second.split(to, order()).first);
+    isPeriodic_ = false;
+    interval_ = knotRange();
+}
+
+RyGeKnotVector RyGeImpNurbCurve3d::knotsOfPeriod() const
+{
+    return RyGeKnotVector({knots_.begin() + degree_, knots_.end() - degree_}, knots_.tolerance());
+}
+
+void RyGeImpNurbCurve3d::insertKnot(double t, int count)
+{
+    t = knots_.snap(wrapParam(t));
+    const RyGeInterval range = knotRange();
+    if (isEmpty() || !(t >= range.lower && t <= range.upper)) return;
+
+    count = std::min(count, order() - knots_.multiplicityOf(t));
+    if (count < 1) return;
+    if (isPeriodic_ && knots_.multiplicityOf(t) + count == order()) clampTo(range.lower, range.upper);
+
+    RyGeKnotVector knots = isPeriodic_ ? knotsOfPeriod() : knots_;
+    if (isPeriodic_ && t == range.upper) t = range.lower;
+    knots.insertAt(static_cast<int>(std::upper_bound(knots.begin(), knots.end(), t) - knots.begin()), t,
+                   count);
+    changeKnots(isPeriodic_ ? knots.continuedPeriodically(degree_) : knots);
+    NotifyModified(*this);
+}
+
+void RyGeImpNurbCurve3d::trimKnots(double from, double to)
+{
+    const RyGeInterval range = knotRange();
+    from = std::max(from, range.lower);
+    to = std::min(to, range.upper);
+    const double tolerance = knots_.tolerance();
+    if (!(to - from > 2.0 * tolerance)) return;
+    if (from - range.lower > tolerance || range.upper - to > tolerance) clampTo(from, to);
+    resetInterval();
+    NotifyModified(*this);
+}
+
+bool RyGeImpNurbCurve3d::setPeriodic(bool periodic)
+{
+    if (periodic == isPeriodic_) return true;
+    if (isEmpty() || degree_ < 1) return false;
+    if (!periodic) {
+        const RyGeInterval range = knotRange();
+        clampTo(range.lower, range.upper);
+        NotifyModified(*this);
+        return true;
+    }
+
+    RyGeKnotVector period = knotsOfPeriod();
+    RyGeImpNurbCurve3d closed = *this;
+    closed.changeKnots(period.continuedPeriodically(degree_));
+    const int ownCount = closed.controlPointCount() - degree_;
+    for (int i = 0; i < degree_; ++i) {
+        const bool isSameWeight =
+            std::abs(closed.weightAt(i) - closed.weightAt(ownCount + i)) <= RyGeDefaultTol.pointTol;
+        if (!isSameWeight || !closed.points_[i].isEqualTo(closed.points_[ownCount + i])) return false;
+    }
+    closed.isPeriodic_ = true;
+    closed.interval_ = closed.knotRange();
+    *this = closed;
+    return true;
+}
+
+CurvePieces RyGeImpNurbCurve3d::splitAtParam(double param) const
+{
+    param = knots_.snap(wrapParam(param));
+    const double tolerance = 2.0 * knots_.tolerance();
+    if (!(param - interval_.lower > tolerance && interval_.upper - param > tolerance)) return {};
+    auto first = std::make_unique<RyGeImpNurbCurve3d>(*this);
+    auto second = std::make_unique<RyGeImpNurbCurve3d>(*this);
+    first->clampTo(interval_.lower, param);
+    second->clampTo(param, interval_.upper);
+    return {std::move(first), std::move(second)};
+}

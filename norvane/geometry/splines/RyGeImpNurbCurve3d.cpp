@@ -1,0 +1,161 @@
+#include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+
+using namespace Norvane::Ko::detail;
+
+RyGeImpNurbCurve3d::RyGeImpNurbCurve3d()
+    : RyGeImpNurbCurve3d(1, RyGeKnotVector({0.0, 0.0, 1.0, 1.0}),
+                         std::array<RyGePoint3d, 2>{{{0.0, 0.0, 0.0}, {1.0, 0.0, 0.0}}})
+{
+}
+
+RyGeImpNurbCurve3d::RyGeImpNurbCurve3d(int degree, const RyGeKnotVector& knots,
+                                       std::span<const RyGePoint3d> points, std::span<const double> weights)
+    : RyGeImpSplineEnt3d(EntityKind::nurbCurve)
+{
+    set(degree, knots, points, weights);
+}
+
+RyGeImpNurbCurve3d& RyGeImpNurbCurve3d::operator=(const RyGeImpNurbCurve3d& other)
+{
+    RyGeImpSplineEnt3d::operator=(other);
+    degree_ = other.degree_;
+    weights_ = other.weights_;
+    isPeriodic_ = other.isPeriodic_;
+    NotifyModified(*this);
+    return *this;
+}
+
+namespace {
+
+bool IsAscending(const RyGeKnotVector& knots)
+{
+    return std::is_sorted(knots.begin(), knots.end()) &&
+           std::all_of(knots.begin(), knots.end(), [](double knot) { return std::isfinite(knot); });
+}
+
+}  // namespace
+
+bool RyGeImpNurbCurve3d::set(int degree, const RyGeKnotVector& knots, std::span<const RyGePoint3d> points,
+                             std::span<const double> weights)
+{
+    const int knotCount = knots.length(), pointCount = static_cast<int>(points.size());
+    const bool isOpen = pointCount > degree && knotCount == pointCount + degree + 1;
+    const bool isPeriod = !isOpen && knotCount > std::max(degree, 1) &&
+                          (knotCount == pointCount || knotCount == pointCount + 1);
+    if (degree < 0 || !(isOpen || isPeriod) || !IsAscending(knots)) return false;
+
+    const int outer = isOpen ? degree : 0;
+    if (!(knots[outer] < knots[knotCount - 1 - outer])) return false;
+
+    // The last points of a period still have their part in the start of the next one.
+    const int ownCount = isOpen ? pointCount : knotCount - 1;
+    const int repeated = isOpen ? 0 : degree;
+    const auto source = [&](int i) { return ((i - repeated) % ownCount + ownCount) % ownCount; };
+    const bool isRational = weights.size() == points.size();
+    RyArray<RyGePoint3d> newPoints(ownCount + repeated);
+    std::vector<double> newWeights;
+    for (int i = 0; i < ownCount + repeated; ++i) {
+        newPoints.append(points[source(i)]);
+        if (isRational) newWeights.push_back(weights[source(i)]);
+    }
+    degree_ = degree;
+    knots_ = isOpen ? knots : knots.continuedPeriodically(degree);
+    points_ = std::move(newPoints);
+    weights_ = std::move(newWeights);
+    isPeriodic_ = isPeriod;
+    interval_ = knotRange();
+    if (isOpen && !knots.isClamped(degree)) clampTo(interval_.lower, interval_.upper);
+    NotifyModified(*this);
+    return true;
+}
+
+void RyGeImpNurbCurve3d::setControlPointAt(int i, const RyGePoint3d& point)
+{
+    const int step = isPeriodic_ ? controlPointCount() - degree_ : controlPointCount();
+    for (int same = i % step; same < controlPointCount(); same += step)
+        points_[same] = point;
+    NotifyModified(*this);
+}
+
+bool RyGeImpNurbCurve3d::isEqualTo(const RyGeImpEntity3d& other, const RyGeTol& tol) const
+{
+    if (!RyGeImpSplineEnt3d::isEqualTo(other, tol)) return false;
+    const auto& curve = static_cast<const RyGeImpNurbCurve3d&>(other);
+    const auto isSame = [&tol](double a, double b) { return std::abs(a - b) <= tol.pointTol; };
+    return degree_ == curve.degree_ &&
+           std::equal(weights_.begin(), weights_.end(), curve.weights_.begin(), curve.weights_.end(), isSame);
+}
+
+void RyGeImpNurbCurve3d::setInterval(const RyGeInterval& interval, bool notify)
+{
+    const RyGeInterval range = knotRange();
+    const bool cutsStart = interval.boundedBelow && interval.lower > range.lower + interval.tolerance;
+    const bool cutsEnd = interval.boundedAbove && interval.upper < range.upper - interval.tolerance;
+    if (cutsStart || cutsEnd) setPeriodic(false);
+    RyGeImpSplineEnt3d::setInterval(interval, notify);
+}
+
+void RyGeImpNurbCurve3d::reverseParam()
+{
+    std::reverse(weights_.begin(), weights_.end());
+    RyGeImpSplineEnt3d::reverseParam();
+}
+
+double RyGeImpNurbCurve3d::wrapParam(double param) const
+{
+    if (!isPeriodic_ || !std::isfinite(param)) return param;
+    // The end is not the start, not even when it comes with a rounding error.
+    constexpr double roundings = 5.0 * std::numeric_limits<double>::epsilon();
+    const RyGeInterval range = knotRange();
+    if (param >= range.lower - roundings * std::abs(range.lower) &&
+        param <= range.upper + roundings * std::abs(range.upper))
+        return param;
+    const double period = range.upper - range.lower, fromStart = std::fmod(param - range.lower, period);
+    return fromStart < 0.0 ? range.upper + fromStart : range.lower + fromStart;
+}
+
+RyGeEvalDataNurbCrv RyGeImpNurbCurve3d::spanFrom(int knot) const
+{
+    const int first = knot - degree_;
+    RyGeEvalDataNurbCrv span(degree_, knots_.begin() + first);
+    for (int i = 0; i <= degree_; ++i)
+        span.setControlPoint(i, points_[first + i], weightAt(first + i));
+    return span;
+}
+
+void RyGeImpNurbCurve3d::evaluate(int derivCount, RyGeCurveEvalRecord& record) const
+{
+    record.point = RyGeOrigin3d;
+    record.derivatives = {};
+    const int count = std::clamp(derivCount, 0, 3);
+    record.known = count + 1;
+    if (isEmpty()) return;
+
+    const double t = wrapParam(record.parameter);
+    std::array<WeightedPoint, 4> values;
+    spanFrom(spanAt(t)).evaluate(t, std::span(values).first(count + 1));
+    const auto vectorOf = [&values](int i) { return RyGeVector3d{values[i].x, values[i].y, values[i].z}; };
+
+    // The weighted point is the weight times the point, and is differentiated as a product.
+    const double unit = 1.0 / values[0].w;
+    const RyGeVector3d point = isRational() ? unit * vectorOf(0) : vectorOf(0);
+    auto& derivatives = record.derivatives;
+    for (int order = 1; order <= count; ++order) {
+        derivatives[order - 1] = vectorOf(order);
+        if (!isRational()) continue;
+        RyGeVector3d rest = values[order].w * point;
+        double binomial = 1.0;
+        for (int i = 1; i < order; ++i) {
+            binomial *= static_cast<double>(order + 1 - i) / i;
+            rest += binomial * values[order - i].w * derivatives[i - 1];
+        }
+        derivatives[order - 1] = unit * (derivatives[order - 1] - rest);
+    }
+    record.point = RyGeOrigin3d + point;
+    record.applyTransform();
+}

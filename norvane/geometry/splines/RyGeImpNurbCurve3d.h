@@ -1,0 +1,95 @@
+#pragma once
+
+#include <span>
+
+#include "norvane/geometry/splines/RyGeEvalDataNurbCrv.h"
+#include "norvane/geometry/splines/RyGeImpSplineEnt3d.h"
+
+/// A spline of any degree; a rational one, in which each control point has a weight, can be an exact circle.
+///
+/// A curve of degree p with n control points has n + p + 1 knots. Unless it is periodic, its first and last
+/// knot repeat p + 1 times, so that it runs from the first control point to the last one. A periodic curve
+/// goes on smoothly from its end to its start: its knots go on, too, and its last p control points are its
+/// first p again.
+class NORVANE_API RyGeImpNurbCurve3d : public RyGeImpSplineEnt3d {
+public:
+    /// The segment from the origin to (1, 0, 0).
+    RyGeImpNurbCurve3d();
+    /// What `set` makes of this. The curve is empty when it can't.
+    RyGeImpNurbCurve3d(int degree, const RyGeKnotVector& knots, std::span<const RyGePoint3d> points,
+                       std::span<const double> weights = {});
+    RyGeImpNurbCurve3d(const RyGeImpNurbCurve3d&) = default;
+    /// Followers of this curve hear of it, as they do of every other change.
+    RyGeImpNurbCurve3d& operator=(const RyGeImpNurbCurve3d& other);
+
+    /// Takes n control points and
+    /// - n + degree + 1 knots. When the ends don't repeat, the curve goes as far as the knots define it;
+    /// - n + 1 knots for a periodic curve, which are those of one period; or n knots, and the last point is
+    ///   left out as the first one again.
+    /// Weights count when there is one for each point. False, with the curve unchanged, when the numbers
+    /// don't match or the knots don't ascend.
+    bool set(int degree, const RyGeKnotVector& knots, std::span<const RyGePoint3d> points,
+             std::span<const double> weights = {});
+
+    int degree() const override { return degree_; }
+    bool isRational() const { return !weights_.empty(); }
+    double weightAt(int i) const { return isRational() ? weights_[i] : 1.0; }
+    /// The weight stays. A periodic curve gets the point wherever it appears.
+    void setControlPointAt(int i, const RyGePoint3d& point) override;
+
+    int type(bool exact) const override { return exact ? exactType() : EntityKind::nurbCurve; }
+    std::unique_ptr<RyGeImpObject> copy() const override
+    {
+        return std::make_unique<RyGeImpNurbCurve3d>(*this);
+    }
+    bool isEqualTo(const RyGeImpEntity3d& other, const RyGeTol& tol = RyGeDefaultTol) const override;
+
+    /// A periodic curve that gets only a part of its period is no longer periodic.
+    void setInterval(const RyGeInterval& interval, bool notify = true) override;
+    void reverseParam() override;
+
+    /// Beyond its ends the curve goes on as the polynomial there, a periodic one from the other end.
+    void evaluate(int derivCount, RyGeCurveEvalRecord& record) const override;
+
+    CurvePoint getClosestPointToPoint(const RyGePoint3d& point,
+                                      const RyGeTol& tol = RyGeDefaultTol) const override;
+    /// The parameter of the closest point, also beyond the interval.
+    double paramOf(const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const override;
+
+    bool isPeriodic(double& period, bool asCarrier) const override;
+    /// Also a copy of the curve when so many control points coincide that it has a corner or turns back.
+    std::unique_ptr<RyGeImpEntity3d> getDegenerateEntity(const RyGeTol& tol = RyGeDefaultTol) const override;
+    double length(double fromParam, double toParam, double tol = RyGeDefaultTol.pointTol) const override;
+    double paramAtLength(double datumParam, double length, bool forward,
+                         double tol = RyGeDefaultTol.pointTol) const override;
+    RyGeImpBoundBlock3d boundBlockOverInterval(const RyGeInterval& interval, bool oriented) const override;
+    CurvePieces splitAtParam(double param) const override;
+
+    // Other knots and control points for the same curve.
+
+    /// Adds the knot `t` up to `count` times, at most until the curve could be cut there. Beyond the range of
+    /// the knots nothing happens.
+    void insertKnot(double t, int count = 1);
+    /// Cuts off what lies beyond the two parameters.
+    void trimKnots(double from, double to);
+    /// True when the curve is periodic afterwards, or isn't, as wanted. A curve can become periodic when its
+    /// end goes on smoothly at its start.
+    bool setPeriodic(bool periodic);
+
+private:
+    RyGeEvalDataNurbCrv spanFrom(int knot) const;
+    /// `param` moved into the range of the knots by whole periods.
+    double wrapParam(double param) const;
+    /// Finds the control points with which the curve stays the same over the range of other knots.
+    void changeKnots(const RyGeKnotVector& knots);
+    void clampTo(double from, double to);
+    /// The knots of one period, from end to end.
+    RyGeKnotVector knotsOfPeriod() const;
+
+    CurvePoint closestPointWithin(const RyGeInterval& part, const RyGePoint3d& point,
+                                  const RyGeTol& tol) const;
+
+    int degree_ = 1;
+    std::vector<double> weights_;  // none unless the curve is rational
+    bool isPeriodic_ = false;
+};

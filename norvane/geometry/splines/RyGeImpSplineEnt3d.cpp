@@ -1,0 +1,207 @@
+#include "norvane/geometry/splines/RyGeImpSplineEnt3d.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "norvane/geometry/kernel/BoundBlock.h"
+#include "norvane/geometry/kernel/PointEntities.h"
+#include "norvane/geometry/kernel/PointSetStatistics.h"
+#include "norvane/geometry/numeric/NumericIntegration.h"
+#include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
+
+using namespace Norvane::Ko::detail;
+
+RyGeInterval RyGeImpSplineEnt3d::knotRange() const
+{
+    if (isEmpty()) return {0.0, 0.0};
+    const int outer = outerKnots();
+    return {knots_[outer], knots_[knots_.length() - 1 - outer]};
+}
+
+bool RyGeImpSplineEnt3d::isKindOf(int kind, bool signedKinds) const
+{
+    return isVariant(kind, EntityKind::spline, EntityKind::spline2d, signedKinds) ||
+           RyGeImpCurve3d::isKindOf(kind, signedKinds);
+}
+
+bool RyGeImpSplineEnt3d::isEqualTo(const RyGeImpEntity3d& other, const RyGeTol& tol) const
+{
+    if (other.type(true) != type(true)) return false;
+    const auto& spline = static_cast<const RyGeImpSplineEnt3d&>(other);
+    const auto isSamePoint = [&tol](const RyGePoint3d& a, const RyGePoint3d& b) {
+        return a.isEqualTo(b, tol);
+    };
+    const auto isSameKnot = [this](double a, double b) { return std::abs(a - b) <= knots_.tolerance(); };
+    return std::equal(points_.begin(), points_.end(), spline.points_.begin(), spline.points_.end(),
+                      isSamePoint) &&
+           std::equal(knots_.begin(), knots_.end(), spline.knots_.begin(), spline.knots_.end(), isSameKnot);
+}
+
+void RyGeImpSplineEnt3d::transformBy(const RyGeMatrix3d& transform)
+{
+    for (RyGePoint3d& point : points_)
+        point.setToProduct(transform, point);
+    NotifyTransformed(*this, transform);
+}
+
+RyGeInterval RyGeImpSplineEnt3d::getInterval(bool toEnd, bool fromStart) const
+{
+    RyGeInterval result = interval_;
+    if (toEnd) result.lower = knotRange().lower;
+    if (fromStart) result.upper = knotRange().upper;
+    return result;
+}
+
+void RyGeImpSplineEnt3d::setInterval(const RyGeInterval& interval, bool notify)
+{
+    RyGeInterval part = knotRange();
+    if (interval.boundedBelow) part.lower = std::max(interval.lower, part.lower);
+    if (interval.boundedAbove) part.upper = std::min(interval.upper, part.upper);
+    if (!(part.lower <= part.upper)) return;
+    interval_ = part;
+    if (notify) NotifyIntervalChanged(*this);
+}
+
+void RyGeImpSplineEnt3d::resetInterval()
+{
+    interval_ = knotRange();
+    NotifyIntervalChanged(*this);
+}
+
+void RyGeImpSplineEnt3d::reverseParam()
+{
+    const RyGeInterval range = knotRange();
+    const double sum = range.lower + range.upper;
+    knots_.mirror(sum);
+    points_.reverse();
+    interval_ = {sum - interval_.upper, sum - interval_.lower};
+    NotifyModified(*this);
+}
+
+bool RyGeImpSplineEnt3d::isClosed(const RyGeTol& tol) const
+{
+    return isEmpty() || RyGeImpCurve3d::isClosed(tol);
+}
+
+bool RyGeImpSplineEnt3d::isPlanar(RyGeImpPlanarEnt& plane, const RyGeTol& tol) const
+{
+    return !isEmpty() && IsPointSetPlanar(points_, plane, TolNear(points_[0], points_[0], tol).pointTol);
+}
+
+bool RyGeImpSplineEnt3d::isLinear(RyGeImpLinearEnt3d& line, const RyGeTol& tol) const
+{
+    return !isEmpty() && FitLineToPoints(points_, line, TolNear(points_[0], points_[0], tol).pointTol);
+}
+
+std::unique_ptr<RyGeImpEntity3d> RyGeImpSplineEnt3d::getDegenerateEntity(const RyGeTol& tol) const
+{
+    if (isEmpty()) return CopyOf<RyGeImpEntity3d>(*this);
+
+    constexpr double nextToNothing = 1e-4;
+    const RyGeInterval range = knotRange();
+    const RyGePoint3d start = startPoint();
+    if (interval_.upper - interval_.lower < nextToNothing * (range.upper - range.lower) &&
+        start.isEqualTo(endPoint(), tol))
+        return std::make_unique<RyGeImpPosition3d>(start,
+                                                   is2d() ? -EntityKind::position2d : EntityKind::position);
+
+    bool standsStill = false;
+    forEachSpan(range.lower, range.upper, [&](double from, double to) {
+        for (const double knot : {from, to}) {
+            RyGeVector3d velocity;
+            evalPointAndDerivs(knot, {&velocity, 1});
+            standsStill |= velocity.isEqualTo(RyGeZeroVector3d, tol);
+        }
+    });
+    return standsStill ? CopyOf<RyGeImpEntity3d>(*this) : nullptr;
+}
+
+bool RyGeImpSplineEnt3d::extremeParamAlong(const RyGeVector3d& direction, double& param) const
+{
+    RyGeCurveEvalRecord at;
+    const auto derivativeAt = [&](double t, int order) {
+        at.moveTo(t);
+        evaluate(order, at);
+        return at.derivatives[order - 1].dotProduct(direction);
+    };
+    param = interval_.lower;
+    double highest = (evalPoint(param) - RyGeOrigin3d).dotProduct(direction);
+    const auto consider = [&](double t) {
+        const double height = (evalPoint(t) - RyGeOrigin3d).dotProduct(direction);
+        if (height > highest) {
+            highest = height;
+            param = t;
+        }
+    };
+    forEachSpan(interval_.lower, interval_.upper, [&](double from, double to) {
+        consider(to);
+        if (degree() == 1) return;  // no turn but at the ends
+        const NmFuncC1 slope([&](double t) { return derivativeAt(t, 1); },
+                             [&](double t) { return derivativeAt(t, 2); }, from, to);
+        for (const double turn : slope.findAllRoots(2 * degree(), 1.0))
+            consider(turn);
+    });
+    return true;
+}
+
+bool RyGeImpSplineEnt3d::chordArea(double fromParam, double toParam, double& area, const RyGeTol& tol) const
+{
+    const auto [from, to] = std::minmax(fromParam, toParam);
+    RyGeImpPlanarEnt plane;
+    if (!(from >= interval_.lower && to <= interval_.upper) || !isPlanar(plane, tol)) return false;
+
+    // What a line from the middle of the chord to the curve sweeps over.
+    const RyGePoint3d start = evalPoint(from), middle = start + 0.5 * (evalPoint(to) - start);
+    RyGeCurveEvalRecord at;
+    const auto sweep = [&](double t) {
+        at.moveTo(t);
+        evaluate(1, at);
+        return 0.5 * PlaneNormal(plane).dotProduct((at.point - middle).crossProduct(at.derivatives[0]));
+    };
+    area = 0.0;
+    bool converged = true;
+    forEachSpan(from, to, [&](double lower, double upper) {
+        const Integral part = IntegrateFunction(sweep, lower, upper, tol.pointTol);
+        area += part.value;
+        converged &= part.converged;
+    });
+    return converged;
+}
+
+double RyGeImpSplineEnt3d::length(double fromParam, double toParam, double tol) const
+{
+    if (toParam < fromParam) return -length(toParam, fromParam, tol);
+    double sum = 0.0;
+    forEachSpan(fromParam, toParam,
+                [&](double from, double to) { sum += RyGeImpCurve3d::length(from, to, tol); });
+    return sum;
+}
+
+RyGeImpBoundBlock3d RyGeImpSplineEnt3d::boundBlock(bool oriented) const
+{
+    const std::unique_ptr<RyGeImpEntity3d> degenerate = getDegenerateEntity();
+    if (!degenerate) return boundBlockOverInterval(interval_, oriented);
+    if (degenerate->isKindOf(EntityKind::position, false)) return {startPoint(), startPoint()};
+    RyGeImpBoundBlock3d block = FitBoundBlockToPoints(points_, RyGeDefaultTol.pointTol);
+    if (!oriented) {
+        RyGePoint3d min, max;
+        RyGeBoundBlockGetMinMax(block, min, max);
+        block = RyGeImpBoundBlock3d(min, max);
+    }
+    return block;
+}
+
+std::vector<double> RyGeImpSplineEnt3d::getBreakParams(const RyGeTol& tol) const
+{
+    std::vector<double> corners;
+    forEachSpan(interval_.lower, interval_.upper, [&](double knot, double) {
+        if (knot <= interval_.lower + interval_.tolerance || continuityAtKnot(spanAt(knot)) > 0) return;
+        RyGeVector3d before, behind;
+        const RyGePoint3d from = evalPointBelow(knot, {&before, 1}), to = evalPointAbove(knot, {&behind, 1});
+        const RyGeTol near = TolNear(from, to, tol);
+        const double turn = (behind - before).length();
+        if (!from.isEqualTo(to, near) || turn > near.pointTol * std::max(1.0, before.length()))
+            corners.push_back(knot);
+    });
+    return corners;
+}
