@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
 namespace Norvane::Ko::detail {
 
@@ -11,12 +12,20 @@ CellAxis::CellAxis(const std::vector<double>& places)
     stretches_ = {{first, last}};
 }
 
-void CellAxis::separate(std::vector<double> places)
+void CellAxis::leaveOutGaps(const std::vector<double>& places, double cellSize)
 {
-    std::ranges::sort(places);
+    const double first = stretches_.front().first;
+    std::unordered_map<double, Stretch> cells;
+    for (const double place : places) {
+        const double cell = std::floor((place - first) / cellSize);
+        Stretch& covered = cells.try_emplace(cell, Stretch{place, place}).first->second;
+        covered.first = std::min(covered.first, place);
+        covered.last = std::max(covered.last, place);
+    }
     stretches_.clear();
-    for (const double place : places)
-        stretches_.push_back({place, place});
+    for (const auto& [cell, covered] : cells)
+        stretches_.push_back(covered);
+    std::ranges::sort(stretches_, {}, &Stretch::first);
 }
 
 double CellAxis::divide(double cellSize, int margin)
@@ -52,8 +61,8 @@ CellRaster::CellRaster(const std::vector<RyGePoint2d>& points, double cellSize, 
     y_ = CellAxis(y);
     const auto divide = [&] { return x_.divide(cellSize, margin) * y_.divide(cellSize, margin); };
     if (divide() > static_cast<double>(points.size())) {
-        x_.separate(std::move(x));
-        y_.separate(std::move(y));
+        x_.leaveOutGaps(x, cellSize);
+        y_.leaveOutGaps(y, cellSize);
     }
     while (divide() > mostCells)
         cellSize *= growth;

@@ -15,8 +15,8 @@ public:
     /// One stretch from the smallest to the largest of the places, which must not be empty.
     explicit CellAxis(const std::vector<double>& places);
 
-    /// Leaves out all gaps between the places, for `divide` to take in the narrow ones again.
-    void separate(std::vector<double> places);
+    /// Makes a stretch of each cell with places. `divide` puts those together that lie close to one another.
+    void leaveOutGaps(const std::vector<double>& places, double cellSize);
 
     /// Numbers cells of the given size, with `margin` empty ones before and behind each stretch of places.
     /// Answers how many there are, which may be more than an int can count.
