@@ -140,43 +140,46 @@ public:
             seeds.clear();
             for (const std::size_t neighbour : around)
                 seeds.push_back(points_[neighbour]);
-            LineCandidate line(seeds);
-            const auto isOff = [&](const RyGePoint2d& p) { return line.line().distanceTo(p) > 0.5 * width_; };
+            LineCandidate candidate(seeds);
+            const auto isOff = [&](const RyGePoint2d& p) {
+                return candidate.line().distanceTo(p) > 0.5 * width_;
+            };
             if (seeds.size() < 2 || std::ranges::any_of(seeds, isOff)) continue;
             if (option_.pointsOfLine == PointsOfLine::connected) {
-                collectConnected(around.front(), line);
+                collectConnected(around.front(), candidate);
             } else {
-                collectAll(line);
+                collectAll(candidate);
             }
-            line.measureSpread();
-            if (line.isBetterThan(best)) best = std::move(line);
+            candidate.measureSpread();
+            if (candidate.isBetterThan(best)) best = std::move(candidate);
         }
         return best;
     }
 
 private:
-    void collectAll(LineCandidate& line) const
+    void collectAll(LineCandidate& candidate) const
     {
         constexpr double largestCosine = 0.34;
         for (std::size_t i = 0; i < points_.size(); ++i) {
-            if (line.line().distanceTo(points_[i]) > width_) continue;
-            if (!normals_.empty() && std::abs(line.line().direction.dotProduct(normals_[i])) >= largestCosine)
-                continue;
-            line.join(i, points_[i]);
+            if (candidate.line().distanceTo(points_[i]) > width_) continue;
+            const bool runsAcross =
+                !normals_.empty() &&
+                std::abs(candidate.line().direction.dotProduct(normals_[i])) >= largestCosine;
+            if (!runsAcross) candidate.join(i, points_[i]);
         }
     }
 
     /// Goes from neighbour to neighbour as long as they lie near the line.
-    void collectConnected(std::size_t first, LineCandidate& line)
+    void collectConnected(std::size_t first, LineCandidate& candidate)
     {
         std::vector<char> visited(points_.size());
         visited[first] = 1;
-        line.joinSeed(first, points_[first]);
-        for (std::size_t next = 0; next < line.joined().size(); ++next) {
-            for (const std::size_t i : neighbours_.of(line.joined()[next])) {
-                if (visited[i] != 0 || line.line().distanceTo(points_[i]) > width_) continue;
+        candidate.joinSeed(first, points_[first]);
+        for (std::size_t next = 0; next < candidate.joined().size(); ++next) {
+            for (const std::size_t i : neighbours_.of(candidate.joined()[next])) {
+                if (visited[i] != 0 || candidate.line().distanceTo(points_[i]) > width_) continue;
                 visited[i] = 1;
-                line.join(i, points_[i]);
+                candidate.join(i, points_[i]);
             }
         }
     }

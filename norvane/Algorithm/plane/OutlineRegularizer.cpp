@@ -9,9 +9,7 @@
 #include "norvane/core/progress/Progress.h"
 #include "norvane/geometry/lines/LinearEntityPairs.h"
 
-namespace Norvane::Ko {
-
-using namespace detail;
+namespace Norvane::Ko::detail {
 
 namespace {
 
@@ -235,4 +233,4 @@ ErrorCode RegularizeOutline(std::vector<RyGeSegment2d>& outline, double spacing,
     return result;
 }
 
-}  // namespace Norvane::Ko
+}  // namespace Norvane::Ko::detail

@@ -6,8 +6,10 @@
 #include "norvane/geometry/lines/Lines.h"
 
 namespace Norvane::Ko {
-
 class Progress;
+}
+
+namespace Norvane::Ko::detail {
 
 /// Makes one chain of the straight pieces of an outline. Starts with the longest piece and walks from end to
 /// nearest end until it comes back. Pieces meet in a corner, or over a bridge where that would lie too far
@@ -18,4 +20,4 @@ class Progress;
 ErrorCode RegularizeOutline(std::vector<RyGeSegment2d>& outline, double spacing, double angleTolerance,
                             Progress& progress);
 
-}  // namespace Norvane::Ko
+}  // namespace Norvane::Ko::detail

@@ -9,7 +9,7 @@
 #include "norvane/core/progress/Progress.h"
 #include "tests/support/ProgressRecorder.h"
 
-namespace Norvane::Ko {
+namespace Norvane::Ko::detail {
 namespace {
 
 using Ends = std::pair<RyGePoint2d, RyGePoint2d>;
@@ -107,4 +107,4 @@ TEST(OutlineRegularizer, LeavesTheOutlineWhenItFails)
 }
 
 }  // namespace
-}  // namespace Norvane::Ko
+}  // namespace Norvane::Ko::detail
