@@ -100,4 +100,18 @@ std::vector<char> CellRaster::outerCells() const
     return outer;
 }
 
+bool CellRaster::isNear(const std::vector<char>& cells, const RyGePoint2d& p, double reach) const
+{
+    const auto [column, x] = x_.cellOf(p.x);
+    const auto [row, y] = y_.cellOf(p.y);
+    const int left = x <= reach ? column - 1 : column, right = x >= 1.0 - reach ? column + 1 : column;
+    const int bottom = y <= reach ? row - 1 : row, top = y >= 1.0 - reach ? row + 1 : row;
+    for (int i = bottom; i <= top; ++i) {
+        for (int j = left; j <= right; ++j) {
+            if (cells[i * columns_ + j] != 0) return true;
+        }
+    }
+    return false;
+}
+
 }  // namespace Norvane::Ko::detail

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <algorithm>
-#include <cstddef>
+#include <utility>
 #include <vector>
 
 #include "norvane/geometry/kernel/Vectors.h"
@@ -21,12 +21,14 @@ public:
     /// Numbers cells of the given size, with `margin` empty ones before and behind each stretch of places.
     /// Answers how many there are, which may be more than an int can count.
     double divide(double cellSize, int margin);
-    /// The cell of one of the places.
-    int numberOf(double place) const
+    /// The cell of one of the places, and which part of it lies before the place.
+    std::pair<int, double> cellOf(double place) const
     {
         const auto next = std::ranges::upper_bound(stretches_, place, {}, &Stretch::first);
         const Stretch& stretch = *std::prev(next);
-        return static_cast<int>((place - stretch.first) / cellSize_) + static_cast<int>(stretch.number);
+        const double cells = (place - stretch.first) / cellSize_;
+        const int before = static_cast<int>(cells);
+        return {static_cast<int>(stretch.number) + before, cells - before};
     }
 
 private:
@@ -52,10 +54,12 @@ public:
     int cellCount() const { return static_cast<int>(occupied_.size()); }
     bool isOccupied(int cell) const { return occupied_[cell] != 0; }
     /// The cell of a point, which must be one of those that the raster was made of.
-    int cellOf(const RyGePoint2d& p) const { return y_.numberOf(p.y) * columns_ + x_.numberOf(p.x); }
+    int cellOf(const RyGePoint2d& p) const { return y_.cellOf(p.y).first * columns_ + x_.cellOf(p.x).first; }
 
     /// For every cell whether it holds points and has a side in common with the empty region around them.
     std::vector<char> outerCells() const;
+    /// Whether such a point lies in one of `cells` or at most `reach` cell sizes, up to one, beside one.
+    bool isNear(const std::vector<char>& cells, const RyGePoint2d& p, double reach) const;
 
 private:
     CellAxis x_, y_;
