@@ -91,10 +91,11 @@ TEST(CurvedLines, FollowsSlantedLinesAndRings)
         const char* what;
         std::function<double(double, double)> distance;
         double length;
+        int junctions;
     };
     const Case cases[] = {
-        {"slanted", fromSlanted, 150 * size},
-        {"ring", fromRing, 100 * std::numbers::pi},
+        {"slanted", fromSlanted, 150 * size, detail::Junction::none},
+        {"ring", fromRing, 100 * std::numbers::pi, detail::Junction::closed},
     };
     for (const Case& c : cases) {
         for (const LINE_MODE mode : {LINE_MODE::Bright, LINE_MODE::Dark}) {
@@ -105,6 +106,7 @@ TEST(CurvedLines, FollowsSlantedLinesAndRings)
                 return isBright ? inside : 1.0 - inside;
             });
             const RasterLine line = LinesOf(image, 3.0, true, mode).front();
+            EXPECT_EQ(line.junctions, c.junctions);
             double length = 0.0;
             for (std::size_t i = 1; i < line.points.size(); ++i) {
                 const detail::LinePoint &a = line.points[i - 1], &b = line.points[i];
