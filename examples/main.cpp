@@ -179,6 +179,16 @@ void ShowSegments(PCDataHandle& data, ConsoleProgress& progress)
     std::printf("Segments: %zu smooth surfaces, the largest of %zu points\n", segments.size(), largest);
 }
 
+void ShowRoads(PCDataHandle& data, ConsoleProgress& progress)
+{
+    RoadFeatureResult result;
+    if (!HasResult("Roads",
+                   RoadNetworkFilteringEx(data, defaultRoadNetworkFilterOption(), result, &progress)))
+        return;
+    const auto isFound = [](const std::vector<Point3d>& line) { return !line.empty(); };
+    std::printf("Roads: %td\n", std::ranges::count_if(result.centerLines, isFound));
+}
+
 /// Curvatures take about 1,000 neighbours of each point into account, so a part of a large scan will do.
 void ShowCurvatures(const std::vector<Point3d>& points)
 {
@@ -229,6 +239,7 @@ int main(int argc, char** argv)
         ShowFloorPlan(data, progress);
         ShowLevels(data, progress);
         ShowSegments(data, progress);
+        ShowRoads(data, progress);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "norvane_demo: %s\n", error.what());
         return 1;

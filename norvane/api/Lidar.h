@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <numbers>
 #include <vector>
 
 #include "norvane/Export.h"
@@ -67,5 +68,45 @@ struct GroundFilteringResult {
 /// memory and for any point that is no number; the result then tells the classes of the records.
 NORVANE_API ErrorCode GroundFilteringEx(PCDataHandle& handle, GroundFilteringResult& result,
                                         const GroundFilterOption& option, IProgressCallback* callback);
+
+struct RoadNetworkFilterOption {
+    /// Only classifies the points.
+    bool skipRasterStage = false;
+    /// Looks for curbs beside the roads instead of their edges.
+    bool detectCurbs = false;
+    /// Has no effect, like the other flags and values without a name of their own.
+    bool roadFlag = false;
+    double roadValue1 = 10.0, roadValue2 = 100.0;
+    /// Only the default of `sigma` comes from it, which suits carriageways up to twice as wide.
+    double roadWidth = 4.0;
+    /// Shorter lines get no points. Counts in cells of the raster.
+    double minLineLength = 50.0;
+    /// Scale of the lines that are looked for: carriageways are up to about 3.5 times as wide. No line is
+    /// found with 0.
+    double sigma = roadWidth / std::numbers::sqrt3;
+    /// Size of a raster cell as a multiple of the mean point spacing. Cells are at least 0.2 wide.
+    double cellSizeFactor = 1.0;
+    bool extraFlag1 = true, extraFlag2 = false, extraFlag3 = true, extraFlag4 = false;
+    double extraValue1 = 4.0, extraValue2 = 0.0, extraValue3 = 5.0, extraValue4 = 0.0;
+};
+NORVANE_API RoadNetworkFilterOption defaultRoadNetworkFilterOption();
+
+/// The lists are appended to. Each holds one entry a line, in the same order, which is empty where the line
+/// is too short or no points lie there.
+struct RoadFeatureResult {
+    /// The class of each point.
+    std::vector<std::uint8_t> pointClasses;
+    std::vector<std::vector<Point3d>> centerLines;
+    /// The edges of the road, or its curbs, on both sides.
+    std::vector<std::vector<Point3d>> firstSideLines, secondSideLines;
+    /// Lines found in the raster, and its size: rows run along y, columns along x.
+    std::int32_t lineCount = 0, rasterRows = 0, rasterColumns = 0;
+};
+
+/// Finds roads where the ground is a band between things that stand on it, or between places without points,
+/// with their edges or curbs. Classifies the points as `GroundFilteringEx` does. `InvalidInput` for an empty
+/// handle, and when `sigma` is larger than half the scan is wide or long. Success also when there is no road.
+NORVANE_API ErrorCode RoadNetworkFilteringEx(PCDataHandle& handle, const RoadNetworkFilterOption& option,
+                                             RoadFeatureResult& result, IProgressCallback* callback);
 
 }  // namespace Norvane::Ko

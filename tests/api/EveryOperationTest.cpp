@@ -88,6 +88,7 @@ const std::vector<Operation>& Operations()
         {"SegmentPoints", Segment(SegmentPoints)},
         {"SegmentPoints_Diff", Segment(SegmentPoints_Diff)},
         {"GroundFilteringEx", FilterGround},
+        {"RoadNetworkFilteringEx", With(RoadNetworkFilteringEx, defaultRoadNetworkFilterOption())},
         {"SlicePoints", With(SlicePoints, {{0, 0, 1}, {0, 0, 1}, SliceType::Intersection})},
         {"MultiSlicePoints",
          With(MultiSlicePoints, {50, 0.02, {0, 0, 0.5}, {0, 0, 1}, SliceType::Projection})},

@@ -1,0 +1,123 @@
+#include "norvane/Algorithm/lidar/RoadNetworkFilter.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <span>
+#include <utility>
+
+#include "norvane/Algorithm/lidar/LineExtraction.h"
+#include "norvane/Algorithm/lidar/LinearPredictGroundFilter.h"
+#include "norvane/Algorithm/lidar/RoadSides.h"
+#include "norvane/core/data/DataBounds.h"
+#include "norvane/core/data/PCDataDefault.h"
+#include "norvane/core/data/PointRecords.h"
+#include "norvane/core/grids/BoxWithoutStrays.h"
+
+using namespace Norvane::Ko;
+using namespace Norvane::Ko::detail;
+
+namespace {
+
+/// Mean distance between neighbours, from samples in each quarter of the points; 0 for too few of them.
+double GetMeanDistance(std::span<const PCPoint> points)
+{
+    constexpr std::size_t chunks = 4, mostSamples = 1000, mostNeighbours = 10;
+    const std::size_t n = points.size(), chunkSize = n / chunks + (n % chunks == 0 ? 1 : 0);
+    double sum = 0.0, counted = 0.0;
+    std::vector<Point3d> chunk;
+    for (std::size_t k = 0; k < chunks; ++k) {
+        const std::size_t start = std::min(k * chunkSize, n);
+        chunk.clear();
+        for (const PCPoint& point : points.subspan(start, std::min(chunkSize, n - start))) {
+            const Point3d& p = point.position;
+            if (IsFinite(p)) chunk.push_back(p);
+        }
+        if (chunk.size() < 2) continue;
+        sum +=
+            PCDataDefault(chunk).getDensity(std::min(chunk.size(), mostSamples), std::min(n, mostNeighbours));
+        counted += 1.0;
+    }
+    return counted > 0.0 ? sum / counted : 0.0;
+}
+
+/// Tells the ground from what stands on it, in small tiles: pavements and gardens may lie at other heights
+/// than the road.
+ErrorCode ApplyDTMHeightRule(PCDataBase& data, Progress& progress)
+{
+    GroundFilterOption option;
+    option.method = GroundFilterMethod::LinearPrediction;
+    option.tileSize = 5.0;
+    option.cellSize = 0.5;
+    option.removeOutliers = false;
+    option.refineGround = false;
+    option.predictResiduals = false;
+    option.collectTerrain = false;
+    return LinearPredictGroundFilter(option).Filter(data, progress);
+}
+
+/// 255 in the cells with ground, else 0.
+Raster<unsigned char> ImageOfGround(std::span<const PCPoint> points, const PlanGrid& grid)
+{
+    Raster<unsigned char> image(grid.rows(), grid.columns());
+    for (const PCPoint& point : points) {
+        const Point3d& p = point.position;
+        if (point.classCode == groundClass && grid.contains(p)) image[grid.cellOf(p.x, p.y)] = 255;
+    }
+    return image;
+}
+
+}  // namespace
+
+ErrorCode RoadNetworkFilter::Extraction(PCDataBase& data, Polylines& centerLines, Polylines& firstSideLines,
+                                        Polylines& secondSideLines, Progress& progress)
+{
+    ProgressTicker ticker(progress, 1);
+    if (progress.isCancelled()) return ErrorCode::Cancelled;
+    if (data.size() == 0) return ErrorCode::InvalidInput;
+
+    Progress part;
+    progress.createSubProgress(0.3, part);
+    const ErrorCode code = ApplyDTMHeightRule(data, part);
+    if (code != ErrorCode::Success) return code;
+    if (progress.isCancelled()) return ErrorCode::Cancelled;
+    if (option_.skipRasterStage) return ErrorCode::Success;
+    progress.createSubProgress(0.7, part);
+    return RoughExtraction(data, centerLines, firstSideLines, secondSideLines, part);
+}
+
+ErrorCode RoadNetworkFilter::RoughExtraction(PCDataBase& data, Polylines& centerLines,
+                                             Polylines& firstSideLines, Polylines& secondSideLines,
+                                             Progress& progress)
+{
+    const BBox box = BoxWithoutStrays(data);
+    if (box.isEmpty()) return ErrorCode::InvalidInput;
+    const std::span<const PCPoint> points = RecordsOf(data);
+    constexpr double smallestCell = 0.2;
+    const PlanGrid grid(box, std::max(smallestCell, option_.cellSizeFactor * GetMeanDistance(points)));
+    constexpr double largestSigma = 15.0;
+    const double sigma = std::min(option_.sigma / grid.cellSize(), largestSigma);
+
+    Progress part;
+    progress.createSubProgress(0.89, part);
+    std::vector<RasterLine> lines;
+    ErrorCode code = ExtractLines(ImageOfGround(points, grid), sigma, LINE_MODE::Bright, !option_.detectCurbs,
+                                  lines, part);
+    if (code != ErrorCode::Success) return code;
+    lineCount_ = static_cast<int>(lines.size());
+    rasterRows_ = grid.rows();
+    rasterColumns_ = grid.columns();
+
+    progress.createSubProgress(0.11, part);
+    RoadLines found;
+    if (option_.detectCurbs) {
+        const CellPoints cells(points, grid, CellPoints::Kind::All);
+        code = GridWiseCurbDetection(cells, lines, option_.minLineLength, 5.0 * sigma, found, part);
+    } else {
+        const CellPoints cells(points, grid, CellPoints::Kind::Ground);
+        code = GridWiseRoadEdgeDetection(cells, lines, option_.minLineLength, found, part);
+    }
+    centerLines = std::move(found.centres);
+    firstSideLines = std::move(found.firstSides);
+    secondSideLines = std::move(found.secondSides);
+    return code;
+}
