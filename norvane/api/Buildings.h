@@ -58,9 +58,10 @@ struct FloorPlanResult {
     std::vector<Segment2dRecord> wallLineSegments;
 };
 
-/// Makes a floor plan of the scan of a building. Failed when there is no floor, and when the building is
-/// lower than some 50 times the point spacing; InvalidInput for an up direction without length. `result` then
-/// stays as it was.
+/// Makes a floor plan of the scan of a building. Failed when there is no floor, and when the building is too
+/// low: less than some 50 times the point spacing, or, for large scans, a tenth of its width. The scan of a
+/// wide hall is best cut into parts. InvalidInput for an up direction without length. `result` then stays as
+/// it was.
 NORVANE_API ErrorCode GenerateFloorPlan(PCDataHandle& handle, const FloorPlanOption& option,
                                         FloorPlanResult& result, IProgressCallback* callback);
 

@@ -15,11 +15,6 @@ namespace {
 /// The flag of a cell that can't belong to a wall.
 constexpr int horizontal = 1;
 
-bool MayBelongToWall(const PCIndexGrid& cell)
-{
-    return !cell.IsEmpty() && cell.GetFlag() != horizontal;
-}
-
 /// For each layer how far the normal of a wall may point up or down. Where the most cells hold points, floors
 /// and furniture are about, and only what is exactly upright counts. Nothing for a grid of too few layers.
 std::vector<double> SteepestNormals(const std::vector<int>& cellsInLayer)
@@ -84,7 +79,7 @@ public:
 
     int height() const { return grid_.GetSizeZ(); }
     PCIndexGrid& cell(int k) const { return *grid_.GetGrid(i_, j_, k); }
-    bool mayBeWall(int k) const { return MayBelongToWall(cell(k)); }
+    bool mayBeWall(int k) const { return !cell(k).IsEmpty() && cell(k).GetFlag() != horizontal; }
 
     int wallCells() const
     {

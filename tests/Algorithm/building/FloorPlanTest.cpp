@@ -160,10 +160,8 @@ TEST(FloorPlan, KeepsWhatTheHostCollects)
 {
     TestData data(Building(sides).hostPoints());
     FloorPlanResult result;
-    ProgressRecorder host;
     for (int call = 0; call < 2; ++call)
-        ASSERT_EQ(GenerateFloorPlan(data.handle, {}, result, &host), ErrorCode::Success);
-    EXPECT_EQ(host.messages.front(), "Generate Floor Plan");
+        ASSERT_EQ(GenerateFloorPlan(data.handle, {}, result, nullptr), ErrorCode::Success);
     EXPECT_EQ(result.wallLines.size(), 4);
     EXPECT_EQ(result.planSegments.size(), 8);
 
@@ -174,13 +172,20 @@ TEST(FloorPlan, KeepsWhatTheHostCollects)
     EXPECT_EQ(result.planSegments.size(), 8);
 }
 
-TEST(FloorPlan, ProgressOnlyRises)
+TEST(FloorPlan, CanBeFollowedAndStopped)
 {
     TestData data(Building(sides).hostPoints());
     FloorPlanResult result;
+    for (const double cancelAt : {0.05, 0.3, 0.55, 0.7}) {
+        ProgressRecorder host(cancelAt);
+        EXPECT_EQ(GenerateFloorPlan(data.handle, {}, result, &host), ErrorCode::Cancelled) << cancelAt;
+        EXPECT_LT(host.values.back(), cancelAt + 0.1);
+        EXPECT_TRUE(result.planPoints.empty());
+    }
     ProgressRecorder host;
     ASSERT_EQ(GenerateFloorPlan(data.handle, {}, result, &host), ErrorCode::Success);
     EXPECT_TRUE(host.isComplete());
+    EXPECT_EQ(host.messages, std::vector<std::string>{"Generate Floor Plan"});
 }
 
 TEST(FloorPlan, LeavesTheResultAloneWithoutABuilding)
