@@ -65,6 +65,26 @@ std::optional<double> EstimateLevelHeight(const detail::LevelledCloud& cloud, PC
     return detail::DensestWindowValue(std::move(heights), window);
 }
 
+/// The points in the middle of the building at the height of each level.
+ErrorCode FindLevels(const detail::LevelledCloud& cloud, PCXYZSpace& grid, double spacing,
+                     const LevelExtractOption& option, std::vector<Point3d>& levels, Progress& progress)
+{
+    std::vector<int> layers;
+    const ErrorCode code = detail::FindLevelLayers(detail::OccupancyOf(grid), option.levelPeakThreshold,
+                                                   option.levelCountRatio, layers);
+    if (code != ErrorCode::Success) return code;
+
+    const BBox box = grid.GetBoundingBox();
+    const RyGePoint3d centre = box.minimum + 0.5 * box.sides();
+    ProgressTicker ticker(progress, layers.size());
+    for (std::size_t i = 0; i < layers.size(); ++i) {
+        if (ticker.tick(i)) return ErrorCode::Cancelled;
+        if (const auto height = EstimateLevelHeight(cloud, grid, layers[i], spacing))
+            levels.push_back(ToPoint3d(cloud.frame.lift({centre.x, centre.y}) + *height * cloud.frame.w));
+    }
+    return progress.isCancelled() ? ErrorCode::Cancelled : ErrorCode::Success;
+}
+
 ErrorCode ExtractLevelLocationWorker(PCDataBase& data, double spacing, const LevelExtractOption& option,
                                      LevelExtractResult& result, Progress& progress)
 {
@@ -76,30 +96,18 @@ ErrorCode ExtractLevelLocationWorker(PCDataBase& data, double spacing, const Lev
     if (code != ErrorCode::Success) return code;
     PCXYZSpace grid;
     cloud.buildGrid(cellSizeInSpacings * spacing, grid);
-    if (progress.isCancelled()) return ErrorCode::Cancelled;
     progress.setProgress(0.5);
 
-    std::vector<int> layers;
-    code = detail::FindLevelLayers(detail::OccupancyOf(grid), option.levelPeakThreshold,
-                                   option.levelCountRatio, layers);
-    if (code != ErrorCode::Success) return code;
-
-    const BBox box = grid.GetBoundingBox();
-    const RyGePoint3d centre = box.minimum + 0.5 * box.sides();
     std::vector<Point3d> levels;
-    for (const int layer : layers) {
-        if (progress.isCancelled()) return ErrorCode::Cancelled;
-        progress.createSubProgress(0.5 / static_cast<double>(layers.size()), stage);
-        if (const auto height = EstimateLevelHeight(cloud, grid, layer, spacing))
-            levels.push_back(ToPoint3d(cloud.frame.lift({centre.x, centre.y}) + *height * cloud.frame.w));
-    }
-    if (progress.isCancelled()) return ErrorCode::Cancelled;
+    progress.createSubProgress(0.5, stage);
+    code = FindLevels(cloud, grid, spacing, option, levels, stage);
+    if (code != ErrorCode::Success) return code;
 
     result.levelPoints = std::move(levels);
     result.xAxis = ToVector3d(cloud.frame.u);
     result.yAxis = ToVector3d(cloud.frame.v);
-    result.extentX = box.sides().x;
-    result.extentY = box.sides().y;
+    result.extentX = grid.GetBoundingBox().sides().x;
+    result.extentY = grid.GetBoundingBox().sides().y;
     result.secondaryPoints.clear();
     cloud.frame.writeTransform(result.toWorld);
     return ErrorCode::Success;
