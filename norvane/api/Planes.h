@@ -44,7 +44,7 @@ struct Plane {
     double frame[16] = {};
     /// The lines and arcs of the rim in the coordinates of the plane.
     std::vector<CurveRecord2d> curves;
-    /// 1 when the curves close up, else 0.
+    /// 1 when lines and arcs were found that close up, else 0; always 0 for the boundary modes 1 to 4.
     unsigned char closed = 0;
     /// The points of the scan that lie on the plane.
     std::vector<Point3d> points;

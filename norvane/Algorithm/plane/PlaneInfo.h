@@ -32,7 +32,7 @@ struct PlaneInfo {
     /// The lines and arcs of the rim, in the coordinates of `frame`.
     std::vector<std::unique_ptr<PrimitiveCurve>> curves;
     std::optional<detail::PlaneFrame> frame;
-    /// Whether the curves close up.
+    /// Whether `ExtractPlaneBoundary` found curves that close up.
     bool closed = false;
 
     /// Where the plane meets others, and the straight pieces of its outline.
