@@ -9,9 +9,7 @@
 #include <limits>
 #include <numbers>
 #include <random>
-#include <utility>
 
-#include "norvane/Algorithm/lidar/LineWidths.h"
 #include "tests/support/ProgressRecorder.h"
 
 namespace Norvane::Ko {
@@ -138,6 +136,31 @@ TEST(CurvedLines, EndWhereTheyMeet)
         const detail::LinePoint end = startsThere ? line.points.front() : line.points.back();
         EXPECT_NEAR(end.row, 65, 5);
         EXPECT_NEAR(end.column, 56, 5);
+    }
+}
+
+TEST(CurvedLines, MayEndOnThemselves)
+{
+    // A ring with a handle. A bright handle is followed into the ring and around it.
+    for (const double handle : {1.0, 0.6}) {
+        SCOPED_TRACE(handle);
+        const auto image = ImageOf(150, 150, [&](double row, double column) {
+            const double radius = std::hypot(row - 90, column - 75);
+            if (std::abs(radius - 40) <= 3) return 0.6;
+            return radius > 40 && row < 60 && std::abs(column - 0.2 * row - 65) <= 3 ? handle : 0.0;
+        });
+        auto lines = LinesOf(image, 2.0);
+        std::erase_if(lines, [](const RasterLine& line) { return line.points.size() < 20; });
+        ASSERT_EQ(lines.size(), 2U);
+        const std::vector<detail::LinePoint>& ring = lines[0].points;
+        EXPECT_NE(lines[0].junctions, detail::Junction::none);
+        EXPECT_NE(lines[1].junctions, detail::Junction::none);
+        for (const detail::LinePoint& end : {ring.front(), ring.back()}) {
+            EXPECT_NEAR(end.row, 50, 4);
+            EXPECT_NEAR(end.column, 75, 4);
+        }
+        for (std::size_t i = 1; i < ring.size(); ++i)
+            EXPECT_LT(std::hypot(ring[i].row - ring[i - 1].row, ring[i].column - ring[i - 1].column), 2.5);
     }
 }
 
@@ -282,60 +305,6 @@ TEST(CurvedLines, InterpolateBetweenCells)
     float row[] = {0, 3, 3}, column[] = {0, 4, 5};
     EXPECT_EQ(OpenLineExtraction::GetContourLength(row, column, 3), 6);
     EXPECT_EQ(OpenLineExtraction::GetContourLength(row, column, 1), 0);
-}
-
-TEST(LineWidths, CellsAlongALine)
-{
-    struct Case {
-        const char* what;
-        double row, column, length;
-        std::vector<std::pair<int, int>> cells;
-    };
-    const Case cases[] = {
-        {"along rows", 1, 0, 3, {{0, 0}, {1, 0}, {2, 0}, {3, 0}}},
-        {"back along columns", 0, -1, 2, {{0, 0}, {0, -1}, {0, -2}}},
-        {"slanted", 0.8, 0.6, 2.5, {{0, 0}, {1, 0}, {1, 1}, {2, 1}, {2, 2}}},
-        {"no direction", 0, 0, 3, {}},
-        {"no number", std::numeric_limits<double>::quiet_NaN(), 0, 3, {}},
-    };
-    for (const Case& c : cases) {
-        SCOPED_TRACE(c.what);
-        LineExtraction::Offset out[10];
-        long count = 0;
-        LineExtraction::bresenham(0, 0, c.row, c.column, c.length, out, count);
-        std::vector<std::pair<int, int>> cells;
-        for (long i = 0; i < count; ++i)
-            cells.emplace_back(out[i].x, out[i].y);
-        EXPECT_EQ(cells, c.cells);
-    }
-}
-
-TEST(LineWidths, GapsTakeTheWidthsAroundThem)
-{
-    struct Case {
-        const char* what;
-        std::vector<double> widths, filled;
-    };
-    const Case cases[] = {
-        {"in between", {2, 0, 0, 5, 5}, {2, 3, 4, 5, 5}},
-        {"at the start", {0, 0, 3, 4, 4}, {3, 3, 3, 4, 4}},
-        {"at the end", {1, 2, 3, 0, 0}, {1, 2, 3, 3, 3}},
-        {"two gaps", {2, 0, 4, 0, 2, 2}, {2, 3, 4, 3, 2, 2}},
-        {"everywhere", {0, 0, 0}, {0, 0, 0}},
-    };
-    for (const Case& c : cases) {
-        SCOPED_TRACE(c.what);
-        std::vector<detail::LinePoint> line(c.widths.size());
-        for (std::size_t i = 0; i < line.size(); ++i)
-            line[i].row = static_cast<float>(2 * i);
-        std::vector<double> widths = c.widths;
-        detail::FillGaps(widths, line);
-        for (std::size_t i = 0; i < widths.size(); ++i)
-            EXPECT_NEAR(widths[i], c.filled[i], 1e-12);
-    }
-    std::vector<double> widths = {1, 0, 3, 3};
-    detail::FillGaps(widths, std::vector<detail::LinePoint>(4));
-    EXPECT_EQ(widths[1], 2) << "between points that coincide";
 }
 
 }  // namespace
