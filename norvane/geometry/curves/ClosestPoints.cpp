@@ -89,16 +89,11 @@ FootFunction FootOnLine(const RyGeImpLinearEnt3d& line)
 
 CurvePoint ClosestPointToObject(const RyGeImpCurve3d& curve, const FootFunction& footOn, const RyGeTol& tol)
 {
-    return ClosestPointToObject(curve, curve.getInterval(), footOn, tol);
-}
-
-CurvePoint ClosestPointToObject(const RyGeImpCurve3d& curve, const RyGeInterval& part,
-                                const FootFunction& footOn, const RyGeTol& tol)
-{
     DistanceAlongCurve along(curve, footOn);
-    std::vector<double> candidates = along.findTurns(part.lower, part.upper, tol);
-    candidates.push_back(part.lower);
-    candidates.push_back(part.upper);
+    const RyGeInterval interval = curve.getInterval();
+    std::vector<double> candidates = along.findTurns(interval.lower, interval.upper, tol);
+    candidates.push_back(interval.lower);
+    candidates.push_back(interval.upper);
 
     const double closest =
         *std::min_element(candidates.begin(), candidates.end(),

@@ -16,9 +16,6 @@ using FootFunction = std::function<MovingFoot(const RyGePoint3d& point, const Ry
 
 /// The point of `curve` that is closest to an object, which is given by its closest points.
 CurvePoint ClosestPointToObject(const RyGeImpCurve3d& curve, const FootFunction& footOn, const RyGeTol& tol);
-/// The same on a part of the curve.
-CurvePoint ClosestPointToObject(const RyGeImpCurve3d& curve, const RyGeInterval& part,
-                                const FootFunction& footOn, const RyGeTol& tol);
 
 /// The feet on a point, and on a line, ray or segment, either of which must outlive the answer.
 FootFunction FootAtPoint(const RyGePoint3d& point);

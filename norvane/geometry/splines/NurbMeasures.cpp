@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "norvane/geometry/curves/ClosestPoints.h"
-#include "norvane/geometry/kernel/BoundBlock.h"
+#include "norvane/geometry/splines/BezierFeet.h"
+#include "norvane/geometry/splines/PointBox.h"
 #include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
 
 using namespace Norvane::Ko::detail;
@@ -67,37 +67,26 @@ double RyGeImpNurbCurve3d::paramAtLength(double datumParam, double length, bool 
     return wrapParam(RyGeImpCurve3d::paramAtLength(datumParam, length, forward, tol));
 }
 
-namespace {
+InlineArray<WeightedPoint, 8> RyGeImpNurbCurve3d::bezierPoints(int span, double from, double to) const
+{
+    // Control point i has the start degree - i times and the end i times.
+    InlineArray<double, 16> ends(2 * degree_);
+    std::fill_n(ends.begin(), degree_, from);
+    std::fill_n(ends.begin() + degree_, degree_, to);
+    const RyGeEvalDataNurbCrv polynomial = spanFrom(span);
+    InlineArray<WeightedPoint, 8> points;
+    points.assign(order(), {});
+    for (int i = 0; i <= degree_; ++i)
+        points[i] = RyGeEvalDataNurbCrv(polynomial).blossom(ends.begin() + i);
+    return points;
+}
 
-/// Grows with every point that it is given.
-struct Box {
-    RyGePoint3d min = {HUGE_VAL, HUGE_VAL, HUGE_VAL}, max = {-HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
-
-    void add(const RyGePoint3d& p)
-    {
-        min = {std::min(min.x, p.x), std::min(min.y, p.y), std::min(min.z, p.z)};
-        max = {std::max(max.x, p.x), std::max(max.y, p.y), std::max(max.z, p.z)};
-    }
-    double distanceTo(const RyGePoint3d& p) const
-    {
-        const auto beyond = [](double low, double x, double high) {
-            return std::max({low - x, 0.0, x - high});
-        };
-        return RyGeVector3d{beyond(min.x, p.x, max.x), beyond(min.y, p.y, max.y), beyond(min.z, p.z, max.z)}
-            .length();
-    }
-};
-
-}  // namespace
-
-CurvePoint RyGeImpNurbCurve3d::closestPointWithin(const RyGeInterval& part, const RyGePoint3d& point,
-                                                  const RyGeTol& tol) const
+CurvePoint RyGeImpNurbCurve3d::closestPointWithin(const RyGeInterval& part, const RyGePoint3d& point) const
 {
     // With positive weights, a polynomial stays within the box around its control points.
-    const auto leastDistance = [&](double param) {
-        Box box;
-        const int knot = spanAt(param);
-        for (int i = knot - degree_; i <= knot; ++i) {
+    const auto leastDistance = [&](int span) {
+        PointBox box;
+        for (int i = span - degree_; i <= span; ++i) {
             if (!(weightAt(i) > 0.0)) return 0.0;
             box.add(points_[i]);
         }
@@ -106,36 +95,45 @@ CurvePoint RyGeImpNurbCurve3d::closestPointWithin(const RyGeInterval& part, cons
 
     CurvePoint closest = {part.lower, evalPoint(part.lower)};
     double distance = closest.point.distanceTo(point);
-    const auto search = [&](double from, double to) {
-        const CurvePoint found = ClosestPointToObject(*this, {from, to}, FootAtPoint(point), tol);
-        if (!(found.point.distanceTo(point) < distance)) return;
-        closest = found;
-        distance = found.point.distanceTo(point);
+    const auto consider = [&](double param) {
+        const CurvePoint candidate = {param, evalPoint(param)};
+        if (!(candidate.point.distanceTo(point) < distance)) return;
+        closest = candidate;
+        distance = candidate.point.distanceTo(point);
+    };
+    const auto search = [&](int span, double from, double to) {
+        consider(to);
+        InlineArray<WeightedPoint, 8> bezier = bezierPoints(span, from, to);
+        for (WeightedPoint& p : bezier)
+            p = {p.x - p.w * point.x, p.y - p.w * point.y, p.z - p.w * point.z, p.w};
+        for (const double foot : FeetOnBezier({bezier.begin(), bezier.end()}))
+            consider(std::lerp(from, to, foot));
     };
 
     // The polynomial that may come closest goes first, as it rules out most of the others.
-    RyGeInterval first;
+    int first = -1;
     double least = HUGE_VAL;
-    forEachSpan(part.lower, part.upper, [&](double from, double to) {
-        const double bound = leastDistance(from);
-        if (bound < least) first = {from, to};
+    forEachSpan(part.lower, part.upper, [&](int span, double, double) {
+        const double bound = leastDistance(span);
+        if (bound < least) first = span;
         least = std::min(least, bound);
     });
-    if (first.isBounded()) search(first.lower, first.upper);
-    forEachSpan(part.lower, part.upper, [&](double from, double to) {
-        if (from != first.lower && leastDistance(from) < distance) search(from, to);
+    if (first < 0) return closest;
+    search(first, std::max(knots_[first], part.lower), std::min(knots_[first + 1], part.upper));
+    forEachSpan(part.lower, part.upper, [&](int span, double from, double to) {
+        if (span != first && leastDistance(span) < distance) search(span, from, to);
     });
     return closest;
 }
 
-CurvePoint RyGeImpNurbCurve3d::getClosestPointToPoint(const RyGePoint3d& point, const RyGeTol& tol) const
+CurvePoint RyGeImpNurbCurve3d::getClosestPointToPoint(const RyGePoint3d& point, const RyGeTol&) const
 {
-    return closestPointWithin(interval_, point, tol);
+    return closestPointWithin(interval_, point);
 }
 
-double RyGeImpNurbCurve3d::paramOf(const RyGePoint3d& point, const RyGeTol& tol) const
+double RyGeImpNurbCurve3d::paramOf(const RyGePoint3d& point, const RyGeTol&) const
 {
-    return closestPointWithin(knotRange(), point, tol).parameter;
+    return closestPointWithin(knotRange(), point).parameter;
 }
 
 RyGeImpBoundBlock3d RyGeImpNurbCurve3d::boundBlockOverInterval(const RyGeInterval& interval,
@@ -150,15 +148,10 @@ RyGeImpBoundBlock3d RyGeImpNurbCurve3d::boundBlockOverInterval(const RyGeInterva
         std::all_of(weights_.begin(), weights_.end(), [](double weight) { return weight > 0.0; });
     if (oriented || !isWithinPoints || isEmpty()) return block;
 
-    Box box;
-    for (const RyGePoint3d& point : points_)
-        box.add(point);
-    constexpr double margin = 1e-8;
-    constexpr RyGeVector3d all = {margin, margin, margin};
-    RyGePoint3d min, max;
+    RyGePoint3d min, max, minOfPoints, maxOfPoints;
     RyGeBoundBlockGetMinMax(block, min, max);
-    box = {box.min - all, box.max + all};
-    min = {std::max(min.x, box.min.x), std::max(min.y, box.min.y), std::max(min.z, box.min.z)};
-    max = {std::min(max.x, box.max.x), std::min(max.y, box.max.y), std::min(max.z, box.max.z)};
-    return {min, max};
+    RyGeBoundBlockGetMinMax(BoundBlockAround(points_, false), minOfPoints, maxOfPoints);
+    return {{std::max(min.x, minOfPoints.x), std::max(min.y, minOfPoints.y), std::max(min.z, minOfPoints.z)},
+            RyGePoint3d{std::min(max.x, maxOfPoints.x), std::min(max.y, maxOfPoints.y),
+                        std::min(max.z, maxOfPoints.z)}};
 }

@@ -37,24 +37,24 @@ public:
         points_[i] = {weight * p.x, weight * p.y, weight * p.z, weight};
     }
 
+    // Both answers use up the control points.
+
     /// Fills `values` with the weighted point at `t` and as many of its derivatives as there is room for.
-    void evaluate(double t, std::span<WeightedPoint> values) const;
+    void evaluate(double t, std::span<WeightedPoint> values) &&;
 
     /// The polar form: the polynomial made a function of as many parameters as its degree, which ascend. With
     /// all of them equal it is the weighted point there, and with consecutive knots a control point, whatever
     /// knots the curve is given.
-    WeightedPoint blossom(const double* params) const;
+    WeightedPoint blossom(const double* params) &&;
 
 private:
-    using Points = InlineArray<WeightedPoint, 8>;
-
     // The control points become the value in `degree_` steps; step 1 is the first one. In each of them
     // neighbours are joined, so that the points from `step` on remain.
     double gap(int step, int i) const { return knots_[i + degree_ + 1 - step] - knots_[i]; }
-    void interpolate(Points& points, int step, double t) const;
-    void differentiate(Points& points, int step) const;
+    void interpolate(int step, double t);
+    WeightedPoint derivative(int order) const;
 
     int degree_;
     const double* knots_;
-    Points points_;
+    InlineArray<WeightedPoint, 8> points_;
 };

@@ -86,9 +86,12 @@ bool RyGeImpNurbCurve3d::isEqualTo(const RyGeImpEntity3d& other, const RyGeTol& 
 {
     if (!RyGeImpSplineEnt3d::isEqualTo(other, tol)) return false;
     const auto& curve = static_cast<const RyGeImpNurbCurve3d&>(other);
-    const auto isSame = [&tol](double a, double b) { return std::abs(a - b) <= tol.pointTol; };
-    return degree_ == curve.degree_ &&
-           std::equal(weights_.begin(), weights_.end(), curve.weights_.begin(), curve.weights_.end(), isSame);
+    const auto areSame = [](const auto& a, const auto& b, double tolerance) {
+        return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                          [tolerance](double x, double y) { return std::abs(x - y) <= tolerance; });
+    };
+    return degree_ == curve.degree_ && areSame(knots_, curve.knots_, knots_.tolerance()) &&
+           areSame(weights_, curve.weights_, tol.pointTol);
 }
 
 void RyGeImpNurbCurve3d::setInterval(const RyGeInterval& interval, bool notify)

@@ -42,6 +42,7 @@ public:
     {
         return std::make_unique<RyGeImpNurbCurve3d>(*this);
     }
+    /// Also the same knots and weights.
     bool isEqualTo(const RyGeImpEntity3d& other, const RyGeTol& tol = RyGeDefaultTol) const override;
 
     /// A periodic curve that gets only a part of its period is no longer periodic.
@@ -86,8 +87,9 @@ private:
     /// The knots of one period, from end to end.
     RyGeKnotVector knotsOfPeriod() const;
 
-    CurvePoint closestPointWithin(const RyGeInterval& part, const RyGePoint3d& point,
-                                  const RyGeTol& tol) const;
+    /// The control points of a part of the polynomial that begins at the knot `span`, as a Bezier curve.
+    InlineArray<WeightedPoint, 8> bezierPoints(int span, double from, double to) const;
+    CurvePoint closestPointWithin(const RyGeInterval& part, const RyGePoint3d& point) const;
 
     int degree_ = 1;
     std::vector<double> weights_;  // none unless the curve is rational

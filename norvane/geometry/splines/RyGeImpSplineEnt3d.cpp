@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "norvane/geometry/kernel/BoundBlock.h"
 #include "norvane/geometry/kernel/PointEntities.h"
 #include "norvane/geometry/kernel/PointSetStatistics.h"
 #include "norvane/geometry/numeric/NumericIntegration.h"
 #include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
+#include "norvane/geometry/splines/PointBox.h"
 
 using namespace Norvane::Ko::detail;
 
@@ -31,10 +31,8 @@ bool RyGeImpSplineEnt3d::isEqualTo(const RyGeImpEntity3d& other, const RyGeTol& 
     const auto isSamePoint = [&tol](const RyGePoint3d& a, const RyGePoint3d& b) {
         return a.isEqualTo(b, tol);
     };
-    const auto isSameKnot = [this](double a, double b) { return std::abs(a - b) <= knots_.tolerance(); };
     return std::equal(points_.begin(), points_.end(), spline.points_.begin(), spline.points_.end(),
-                      isSamePoint) &&
-           std::equal(knots_.begin(), knots_.end(), spline.knots_.begin(), spline.knots_.end(), isSameKnot);
+                      isSamePoint);
 }
 
 void RyGeImpSplineEnt3d::transformBy(const RyGeMatrix3d& transform)
@@ -100,13 +98,13 @@ std::unique_ptr<RyGeImpEntity3d> RyGeImpSplineEnt3d::getDegenerateEntity(const R
     constexpr double nextToNothing = 1e-4;
     const RyGeInterval range = knotRange();
     const RyGePoint3d start = startPoint();
-    if (interval_.upper - interval_.lower < nextToNothing * (range.upper - range.lower) &&
+    if (interval_.upper - interval_.lower <= nextToNothing * (range.upper - range.lower) &&
         start.isEqualTo(endPoint(), tol))
         return std::make_unique<RyGeImpPosition3d>(start,
                                                    is2d() ? -EntityKind::position2d : EntityKind::position);
 
     bool standsStill = false;
-    forEachSpan(range.lower, range.upper, [&](double from, double to) {
+    forEachSpan(range.lower, range.upper, [&](int, double from, double to) {
         for (const double knot : {from, to}) {
             RyGeVector3d velocity;
             evalPointAndDerivs(knot, {&velocity, 1});
@@ -133,7 +131,7 @@ bool RyGeImpSplineEnt3d::extremeParamAlong(const RyGeVector3d& direction, double
             param = t;
         }
     };
-    forEachSpan(interval_.lower, interval_.upper, [&](double from, double to) {
+    forEachSpan(interval_.lower, interval_.upper, [&](int, double from, double to) {
         consider(to);
         if (degree() == 1) return;  // no turn but at the ends
         const NmFuncC1 slope([&](double t) { return derivativeAt(t, 1); },
@@ -160,7 +158,7 @@ bool RyGeImpSplineEnt3d::chordArea(double fromParam, double toParam, double& are
     };
     area = 0.0;
     bool converged = true;
-    forEachSpan(from, to, [&](double lower, double upper) {
+    forEachSpan(from, to, [&](int, double lower, double upper) {
         const Integral part = IntegrateFunction(sweep, lower, upper, tol.pointTol);
         area += part.value;
         converged &= part.converged;
@@ -173,7 +171,7 @@ double RyGeImpSplineEnt3d::length(double fromParam, double toParam, double tol) 
     if (toParam < fromParam) return -length(toParam, fromParam, tol);
     double sum = 0.0;
     forEachSpan(fromParam, toParam,
-                [&](double from, double to) { sum += RyGeImpCurve3d::length(from, to, tol); });
+                [&](int, double from, double to) { sum += RyGeImpCurve3d::length(from, to, tol); });
     return sum;
 }
 
@@ -181,21 +179,19 @@ RyGeImpBoundBlock3d RyGeImpSplineEnt3d::boundBlock(bool oriented) const
 {
     const std::unique_ptr<RyGeImpEntity3d> degenerate = getDegenerateEntity();
     if (!degenerate) return boundBlockOverInterval(interval_, oriented);
-    if (degenerate->isKindOf(EntityKind::position, false)) return {startPoint(), startPoint()};
-    RyGeImpBoundBlock3d block = FitBoundBlockToPoints(points_, RyGeDefaultTol.pointTol);
-    if (!oriented) {
-        RyGePoint3d min, max;
-        RyGeBoundBlockGetMinMax(block, min, max);
-        block = RyGeImpBoundBlock3d(min, max);
+    RyArray<RyGePoint3d> points = points_;
+    if (degenerate->isKindOf(EntityKind::position, false)) {
+        points.removeAll();
+        points.append(startPoint());
     }
-    return block;
+    return BoundBlockAround(points, oriented);
 }
 
 std::vector<double> RyGeImpSplineEnt3d::getBreakParams(const RyGeTol& tol) const
 {
     std::vector<double> corners;
-    forEachSpan(interval_.lower, interval_.upper, [&](double knot, double) {
-        if (knot <= interval_.lower + interval_.tolerance || continuityAtKnot(spanAt(knot)) > 0) return;
+    forEachSpan(interval_.lower, interval_.upper, [&](int span, double knot, double) {
+        if (knot <= interval_.lower + interval_.tolerance || continuityAtKnot(span) > 0) return;
         RyGeVector3d before, behind;
         const RyGePoint3d from = evalPointBelow(knot, {&before, 1}), to = evalPointAbove(knot, {&behind, 1});
         const RyGeTol near = TolNear(from, to, tol);

@@ -29,7 +29,7 @@ public:
     RyGePoint3d endPoint() const { return evalPoint(interval_.upper); }
 
     bool isKindOf(int kind, bool signedKinds) const override;
-    /// Same kind, knots and control points. The intervals may differ.
+    /// Same kind and control points. The intervals may differ.
     bool isEqualTo(const RyGeImpEntity3d& other, const RyGeTol& tol = RyGeDefaultTol) const override;
     /// The parameters stay.
     void transformBy(const RyGeMatrix3d& transform) override;
@@ -68,7 +68,8 @@ protected:
     /// The index of the knot at which the polynomial for `t` begins.
     int spanAt(double t) const { return knots_.findSpan(outerKnots() + 1, t); }
 
-    /// Calls `visit(from, to)` for each polynomial in turn, with its parameters between the given ones.
+    /// Calls `visit(span, from, to)` for each polynomial in turn, with the index of the knot at which it
+    /// begins and its parameters between the given ones.
     template <class Visit>
     void forEachSpan(double from, double to, Visit visit) const
     {
@@ -76,7 +77,7 @@ protected:
         const int last = knots_.length() - 1 - outerKnots();
         for (int i = spanAt(from); i < last && knots_[i] < to; ++i) {
             const double lower = std::max(from, knots_[i]), upper = std::min(to, knots_[i + 1]);
-            if (lower < upper) visit(lower, upper);
+            if (lower < upper) visit(i, lower, upper);
         }
     }
 

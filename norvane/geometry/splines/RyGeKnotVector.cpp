@@ -53,6 +53,7 @@ bool RyGeKnotVector::isClamped(int degree) const
 int RyGeKnotVector::findSpan(int order, double t) const
 {
     const int first = order - 1, last = length() - order - 1;
+    if (last <= first) return first;
     int span = static_cast<int>(std::upper_bound(begin() + first + 1, begin() + last + 1, t) - begin()) - 1;
     while (span > first && knots_[span] == knots_[span + 1])
         --span;

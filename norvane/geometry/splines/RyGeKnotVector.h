@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <span>
 #include <utility>
 #include <vector>
@@ -51,6 +52,8 @@ public:
 
     void insertAt(int index, double value, int count = 1);
     void removeAt(int index) { knots_.erase(knots_.begin() + index); }
+    /// Removes the knots from `index` on.
+    void removeFrom(int index) { knots_.resize(std::min(index, length())); }
     void append(std::span<const double> knots) { knots_.insert(knots_.end(), knots.begin(), knots.end()); }
     /// Replaces every knot t by `sum` - t, so that the order turns around.
     void mirror(double sum);
