@@ -181,12 +181,12 @@ int StepsWithin(double chordTol, double radius, double sweep)
 
 }  // namespace
 
-std::vector<ArcSample> RyGeImpEllipArc3d::sampleByChordTolerance(double fromParam, double toParam,
-                                                                 double chordTol) const
+std::vector<CurveSample> RyGeImpEllipArc3d::sampleByChordTolerance(double fromParam, double toParam,
+                                                                   double chordTol) const
 {
     const int steps = StepsWithin(chordTol, std::max(majorRadius_, minorRadius_), toParam - fromParam);
     const double step = (toParam - fromParam) / steps, cosine = std::cos(step), sine = std::sin(step);
-    std::vector<ArcSample> samples;
+    std::vector<CurveSample> samples;
     samples.reserve(steps + 1);
     RyGeVector3d toPoint = fromCentre(fromParam), velocity = fromCentre(fromParam + 0.25 * fullTurn);
     for (int i = 0; i <= steps; ++i) {

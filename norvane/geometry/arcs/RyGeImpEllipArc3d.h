@@ -22,13 +22,6 @@ void SetEllipArcAxes(RyGeImpEllipArc3d& arc, const RyGeVector3d& majorAxis, cons
 
 }  // namespace Norvane::Ko::detail
 
-/// A point of an arc with its first two derivatives.
-struct ArcSample {
-    double parameter;
-    RyGePoint3d point;
-    RyGeVector3d firstDerivative, secondDerivative;
-};
-
 /// An arc of an ellipse or a circle, up to the full turn. Parameters are angles in radians, from the major
 /// towards the minor axis: the point at t is
 ///     centre + majorRadius cos(a) majorAxis + minorRadius sin(a) minorAxis with a = t + referenceAngle.
@@ -115,9 +108,9 @@ public:
     RyGeImpBoundBlock3d boundBlock(bool oriented) const override;
     RyGeImpBoundBlock3d boundBlockOverInterval(const RyGeInterval& interval, bool oriented) const override;
 
-    /// Samples at equal steps from one parameter to the other, both included. Chords stay within `chordTol`
-    /// of the arc, as far as 1500 steps allow.
-    std::vector<ArcSample> sampleByChordTolerance(double fromParam, double toParam, double chordTol) const;
+    /// At equal steps, no more than 1500.
+    std::vector<CurveSample> sampleByChordTolerance(double fromParam, double toParam,
+                                                    double chordTol) const override;
 
     CurvePieces splitAtParam(double param) const override;
     bool overlapsCurve(const RyGeImpCurve3d& other, bool& sameDirection,

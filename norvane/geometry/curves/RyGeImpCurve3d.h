@@ -19,6 +19,13 @@ struct CurvePoint {
     RyGePoint3d point;
 };
 
+/// The same with the first two derivatives.
+struct CurveSample {
+    double parameter;
+    RyGePoint3d point;
+    RyGeVector3d firstDerivative, secondDerivative;
+};
+
 /// A point of the curve that was asked and one of the other curve.
 struct CurvePointPair {
     CurvePoint onThis, onOther;
@@ -141,6 +148,11 @@ public:
     /// The parameter `length` away from `datumParam`, or `datumParam` itself when the curve ends before.
     virtual double paramAtLength(double datumParam, double length, bool forward,
                                  double tol = RyGeDefaultTol.pointTol) const;
+
+    /// Samples from one parameter to the other, both included, so close that the chords between them stay
+    /// within `chordTol` of the curve.
+    virtual std::vector<CurveSample> sampleByChordTolerance(double fromParam, double toParam,
+                                                            double chordTol) const;
 
     virtual RyGeImpBoundBlock3d boundBlock(bool oriented) const;
     virtual RyGeImpBoundBlock3d boundBlockOverInterval(const RyGeInterval& interval, bool oriented) const;

@@ -175,6 +175,28 @@ double RyGeImpSplineEnt3d::length(double fromParam, double toParam, double tol) 
     return sum;
 }
 
+std::vector<CurveSample> RyGeImpSplineEnt3d::sampleByChordTolerance(double fromParam, double toParam,
+                                                                    double chordTol) const
+{
+    const RyGeInterval range = knotRange();
+    const auto [lowest, highest] = std::minmax(fromParam, toParam);
+    double period;
+    if (isPeriodic(period, false) && (lowest < range.lower || highest > range.upper)) {
+        const double end = fromParam + std::clamp(toParam - fromParam, -period, period);
+        return RyGeImpCurve3d::sampleByChordTolerance(fromParam, end, chordTol);
+    }
+
+    const double lower = std::max(range.lower, lowest), upper = std::min(range.upper, highest);
+    std::vector<CurveSample> samples;
+    forEachSpan(lower, upper, [&](int, double from, double to) {
+        const std::vector<CurveSample> piece = RyGeImpCurve3d::sampleByChordTolerance(from, to, chordTol);
+        samples.insert(samples.end(), piece.begin() + (samples.empty() ? 0 : 1), piece.end());
+    });
+    if (samples.empty()) return RyGeImpCurve3d::sampleByChordTolerance(lower, lower, chordTol);
+    if (toParam < fromParam) std::reverse(samples.begin(), samples.end());
+    return samples;
+}
+
 RyGeImpBoundBlock3d RyGeImpSplineEnt3d::boundBlock(bool oriented) const
 {
     const std::unique_ptr<RyGeImpEntity3d> degenerate = getDegenerateEntity();

@@ -54,6 +54,10 @@ public:
                    const RyGeTol& tol = RyGeDefaultTol) const override;
     /// Of the part within the range of the knots.
     double length(double fromParam, double toParam, double tol = RyGeDefaultTol.pointTol) const override;
+    /// A periodic curve is sampled no farther than once around, any other one not beyond the range of its
+    /// knots.
+    std::vector<CurveSample> sampleByChordTolerance(double fromParam, double toParam,
+                                                    double chordTol) const override;
     RyGeImpBoundBlock3d boundBlock(bool oriented) const override;
     std::vector<double> getBreakParams(const RyGeTol& tol = RyGeDefaultTol) const override;
 

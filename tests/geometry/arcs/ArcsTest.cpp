@@ -285,10 +285,10 @@ TEST(Arcs, ChordsOfSamplesStayWithinTheTolerance)
 
     RyGeImpEllipArc3d arc = EllipseInPlane(1, 5, 0.5, 3);
     arc.reverseParam();
-    const std::vector<ArcSample> samples = arc.sampleByChordTolerance(3, 0.5, 0.01);
+    const std::vector<CurveSample> samples = arc.sampleByChordTolerance(3, 0.5, 0.01);
     EXPECT_NEAR(samples.back().parameter, 0.5, 1e-12);
     for (std::size_t i = 0; i < samples.size(); ++i) {
-        const ArcSample& sample = samples[i];
+        const CurveSample& sample = samples[i];
         std::array<RyGeVector3d, 2> derivs;
         ExpectNear(sample.point, arc.evalPointAndDerivs(sample.parameter, derivs));
         EXPECT_NEAR((sample.firstDerivative - derivs[0]).length(), 0.0, 1e-12);

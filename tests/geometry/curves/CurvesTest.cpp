@@ -72,6 +72,25 @@ double SmallestAlong(const RyGeImpCurve3d& curve, Distance distance)
     return smallest;
 }
 
+TEST(Curves, ChordsOfSamplesStayWithinTheTolerance)
+{
+    const FormulaCurve helix = Helix();
+    const std::vector<CurveSample> samples = helix.sampleByChordTolerance(0.5, 6, 1e-3);
+    EXPECT_EQ(samples.front().parameter, 0.5);
+    EXPECT_EQ(samples.back().parameter, 6.0);
+    EXPECT_LT(samples.size(), 100u);
+    for (std::size_t i = 1; i < samples.size(); ++i) {
+        const RyGeSegment3d chord(samples[i - 1].point, samples[i].point);
+        for (const double fraction : {0.25, 0.5, 0.75})
+            EXPECT_LT(chord.distanceToPoint(helix.evalPoint(
+                          std::lerp(samples[i - 1].parameter, samples[i].parameter, fraction))),
+                      1e-3);
+    }
+    // A line needs no more than its ends, however close the chords are to come.
+    EXPECT_EQ(RyGeSegment3d({0, 0, 0}, {3, 1, 2}).sampleByChordTolerance(0, 1, 0.0).size(), 2u);
+    EXPECT_EQ(RyGeLine3d().sampleByChordTolerance(0, infinity, 0.1).size(), 2u);
+}
+
 TEST(Curves, LengthAndBack)
 {
     const FormulaCurve helix = Helix();

@@ -290,6 +290,22 @@ TEST(NurbCurves, LengthAndBack)
     EXPECT_NEAR(param, 1.0, 1e-8);
 }
 
+TEST(NurbCurves, ChordsOfSamplesStayWithinTheTolerance)
+{
+    constexpr double tolerance = 1e-3;
+    const RyGeImpNurbCurve3d circle = UnitCircle();
+    const std::vector<CurveSample> samples = circle.sampleByChordTolerance(3.7, 0.2, tolerance);
+    EXPECT_EQ(samples.front().point, circle.evalPoint(3.7));
+    EXPECT_EQ(samples.back().point, circle.evalPoint(0.2));
+    EXPECT_LT(samples.size(), 130u);
+    for (std::size_t i = 1; i < samples.size(); ++i) {
+        const RyGeVector3d middle = 0.5 * (samples[i].point.asVector() + samples[i - 1].point.asVector());
+        EXPECT_GT(middle.length(), 1.0 - tolerance);
+        EXPECT_LT(samples[i].parameter, samples[i - 1].parameter);
+    }
+    EXPECT_EQ(PeriodicCurve().sampleByChordTolerance(4, 6, tolerance).back().parameter, 6.0);
+}
+
 TEST(NurbCurves, ClosestPointsBeatAllSamples)
 {
     RandomCurves random;
@@ -499,6 +515,7 @@ TEST(NurbCurves, ParametersWithoutAPlaceReturnAtOnce)
                 double area;
                 curve.length(t, u);
                 curve.paramAtLength(t, u, true);
+                curve.sampleByChordTolerance(t, u, 0.01);
                 curve.chordArea(t, u, area);
                 curve.boundBlockOverInterval({t, u}, false);
                 curve.trimKnots(t, u);

@@ -102,6 +102,8 @@ TEST(Polylines, ShapeAndPieces)
     EXPECT_EQ(highest, 3.0);
     EXPECT_EQ(polyline.paramAtLength(1, 4, true), 5.0);
 
+    EXPECT_EQ(polyline.sampleByChordTolerance(1, 5, 0.1).size(), 3u);
+
     RyGePoint3d min, max;
     RyGeBoundBlockGetMinMax(polyline.boundBlockOverInterval({1, 5}, false), min, max);
     EXPECT_TRUE(min.isEqualTo({1, 0, 0}, {1e-7}) && max.isEqualTo({3, 2, 0}, {1e-7}));
@@ -140,6 +142,7 @@ TEST(Polylines, AnythingReturnsAtOnce)
             polyline.chordArea(0, t, area);
             polyline.extremeParamAlong({t, 0, 0}, param);
             polyline.paramAtLength(0, t, true);
+            polyline.sampleByChordTolerance(t, 1, t);
             polyline.boundBlock(true);
             polyline.boundBlockOverInterval({0, t}, false);
             polyline.getBreakParams();
