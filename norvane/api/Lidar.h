@@ -34,7 +34,8 @@ struct GroundFilterOption {
     double tileSize = 100.0;
     /// Has no effect.
     bool spareFlag1 = false;
-    /// Side of the cells in which a tile's surface is found. At most a third of the tile's side.
+    /// Side of the cells in which a tile's surface is found, at most a third of the tile's side. Cells half
+    /// as wide take up to four times as long.
     double cellSize = 5.0;
     /// Leaves out points that lie 10 m above or 20 m below their surroundings.
     bool removeOutliers = true;

@@ -37,12 +37,16 @@ ErrorCode FindCandidates(std::span<const PCPoint> records, std::span<const std::
     candidates.neighbourCount = std::min(mostNeighbours, points.size() - 1);
     index.SetK(mostNeighbours);
 
+    const auto isCandidate = [&](std::uint32_t i) { return records[i].classCode != groundClass; };
+    const auto count = static_cast<std::size_t>(std::ranges::count_if(points, isCandidate));
+    candidates.list.reserve(count);
+    candidates.neighbours.reserve(count * candidates.neighbourCount);
     std::vector<std::size_t> found;
     ProgressTicker ticker(progress, points.size());
     std::size_t done = 0;
     for (const std::size_t i : index.spatialOrder()) {
         if (ticker.tick(done++)) return ErrorCode::Cancelled;
-        if (records[points[i]].classCode == groundClass) continue;
+        if (!isCandidate(points[i])) continue;
         candidates.list.push_back({points[i], candidates.neighbours.size()});
         index.ProduceKNN(i, found, false);
         for (std::size_t n = 0; n < candidates.neighbourCount; ++n)

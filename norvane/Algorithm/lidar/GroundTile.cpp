@@ -146,7 +146,7 @@ private:
     }
 
     /// Makes a node of the block, and a seed of its lowest point unless that lies far above the surface found
-    /// before.
+    /// before. Points up there are marked at once: their heights remain if the tile is given up later.
     void addBlock(std::span<const BlockCell> cells, double blockSide)
     {
         const double formerHeight = surface_[cells.front().cell];

@@ -10,9 +10,9 @@
 
 namespace Norvane::Ko::detail {
 
-/// How often the cells of a tile are joined to larger blocks, four to one, so that the largest show the
-/// ground in outline: there are 3 to 7 along the tile, or more when even 4 levels of blocks don't suffice. 0
-/// when there are less than 3 cells along the tile.
+/// In how many levels the ground of a tile is found, each with blocks of cells half as wide as the last and
+/// the final one with single cells. The first has 3 to 7 blocks along the tile, or more when even 4 levels
+/// don't suffice. 0 when there are less than 3 cells along the tile.
 int CountLevels(double tileSize, double cellSize);
 
 /// Classifies the `points` of one tile, and appends the terrain points found there.

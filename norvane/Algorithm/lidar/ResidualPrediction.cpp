@@ -48,7 +48,7 @@ std::vector<double> ResidualPrediction::contributions(std::span<const double> va
                                                       std::span<const double> noise) const
 {
     constexpr int mostSteps = 1000;
-    constexpr double accuracy = 1e-10;
+    constexpr double accuracy = 1e-8;
     const std::size_t count = values.size();
     std::vector<double> solution(count), rest(values.begin(), values.end()), scaledRest(count),
         direction(count), image(count);

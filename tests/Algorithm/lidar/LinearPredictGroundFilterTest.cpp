@@ -159,6 +159,21 @@ TEST(LinearPredictGroundFilter, PointsThatAreNoNumbersKeepTheirClass)
     EXPECT_EQ(Filter(data, defaultGroundFilterOption()).pointClasses, expected);
 }
 
+TEST(LinearPredictGroundFilter, FiltersDataOnDisk)
+{
+    PCDataPointReader reader;
+    reader.appendPoints(Grid(40, 40, [](int i, int j) { return i == 20 && j == 20 ? 3.0 : 0.0; }));
+    PCDataHandle handle;
+    const ScopeDataHandle owner(handle);
+    ASSERT_EQ(PCDataFactory::getFactory().initializePCData(handle, reader, "ground-test", false, nullptr),
+              ErrorCode::Success);
+    GroundFilteringResult result;
+    EXPECT_EQ(GroundFilteringEx(handle, result, defaultGroundFilterOption(), nullptr), ErrorCode::Success);
+    ASSERT_EQ(result.pointClasses.size(), 1600U);
+    for (std::size_t i = 0; i < 1600; ++i)
+        EXPECT_EQ(result.pointClasses[i], handle.pointAt(i).z > 0.0 ? nonGroundClass : groundClass);
+}
+
 TEST(LinearPredictGroundFilter, SizesOutOfRange)
 {
     constexpr double none = std::numeric_limits<double>::quiet_NaN();
