@@ -179,6 +179,13 @@ void ShowSegments(PCDataHandle& data, ConsoleProgress& progress)
     std::printf("Segments: %zu smooth surfaces, the largest of %zu points\n", segments.size(), largest);
 }
 
+void ShowTerrain(PCDataHandle& data, ConsoleProgress& progress)
+{
+    TerrainExtractResult result;
+    if (!HasResult("Terrain", ExtractTerrainPoints(data, {}, result, &progress))) return;
+    std::printf("Terrain: %zu points lie on the ground\n", result.terrainIndices.size());
+}
+
 void ShowRoads(PCDataHandle& data, ConsoleProgress& progress)
 {
     RoadFeatureResult result;
@@ -239,6 +246,7 @@ int main(int argc, char** argv)
         ShowFloorPlan(data, progress);
         ShowLevels(data, progress);
         ShowSegments(data, progress);
+        ShowTerrain(data, progress);
         ShowRoads(data, progress);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "norvane_demo: %s\n", error.what());

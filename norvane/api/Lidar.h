@@ -70,6 +70,33 @@ struct GroundFilteringResult {
 NORVANE_API ErrorCode GroundFilteringEx(PCDataHandle& handle, GroundFilteringResult& result,
                                         const GroundFilterOption& option, IProgressCallback* callback);
 
+struct TerrainExtractOption {
+    /// How many times the mean point spacing the terrain may rise by `slopeAngle`. What stands higher over
+    /// the ground than 1.5 times this length is never terrain.
+    double cellFactor = 5.0;
+    /// Asks for `gridPoints` instead of `terrainIndices`.
+    bool gridOutput = false;
+    /// Puts the grid points into the middle of their squares, at the mean height of the terrain there.
+    bool cellCentreXY = false;
+    /// In degrees. Steeper slopes are not terrain where they rise.
+    double slopeAngle = 30.0;
+};
+
+/// The list that was asked for is replaced, the other one stays.
+struct TerrainExtractResult {
+    std::vector<int> terrainIndices;
+    /// A coarse model of the terrain: one point a square, row by row. The squares are 1.5 times `cellFactor`
+    /// times the mean point spacing wide.
+    std::vector<Point3d> gridPoints;
+};
+
+/// Finds the points of the bare earth, which may fall as steeply as it likes: on hills, roofs that are wider
+/// than the squares and lower than the ground near them count as terrain, too. `Failed` for fewer than 2
+/// points, when all coincide or one is no number, and for fewer than 3 grid points; `InvalidInput` when
+/// `cellFactor` isn't positive or `slopeAngle` no number.
+NORVANE_API ErrorCode ExtractTerrainPoints(PCDataHandle& handle, const TerrainExtractOption& option,
+                                           TerrainExtractResult& result, IProgressCallback* callback);
+
 struct RoadNetworkFilterOption {
     /// Only classifies the points.
     bool skipRasterStage = false;

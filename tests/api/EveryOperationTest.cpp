@@ -88,6 +88,7 @@ const std::vector<Operation>& Operations()
         {"SegmentPoints", Segment(SegmentPoints)},
         {"SegmentPoints_Diff", Segment(SegmentPoints_Diff)},
         {"GroundFilteringEx", FilterGround},
+        {"ExtractTerrainPoints", With(ExtractTerrainPoints, {})},
         {"RoadNetworkFilteringEx", With(RoadNetworkFilteringEx, defaultRoadNetworkFilterOption())},
         {"SlicePoints", With(SlicePoints, {{0, 0, 1}, {0, 0, 1}, SliceType::Intersection})},
         {"MultiSlicePoints",

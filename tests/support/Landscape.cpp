@@ -49,6 +49,23 @@ LandscapeScan ScanLandscape(std::size_t count, const std::function<double(double
     return scan;
 }
 
+LandscapeScan ScanTreetops(const Vector3d& movedBy)
+{
+    LandscapeScan scan;
+    const auto addBlock = [&](int corner, int side, int low, int high, std::uint8_t pointClass) {
+        for (int x = corner; x < corner + side; ++x) {
+            for (int y = corner; y < corner + side; ++y) {
+                for (int height = low; height <= high; ++height)
+                    scan.add({movedBy.x + x, movedBy.y + y, movedBy.z + 0.1 * y + height}, pointClass);
+            }
+        }
+    };
+    addBlock(0, 60, 0, 0, groundClass);
+    for (const int corner : {12, 41})
+        addBlock(corner, 5, 8, 10, nonGroundClass);
+    return scan;
+}
+
 ClassShares CompareClasses(const LandscapeScan& scan, const std::vector<std::uint8_t>& classes)
 {
     std::size_t ground = 0, rightGround = 0, others = 0, rightOthers = 0;

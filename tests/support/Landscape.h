@@ -23,6 +23,10 @@ struct LandscapeScan {
 /// and a hedge. `ground` answers the height of the ground.
 LandscapeScan ScanLandscape(std::size_t count, const std::function<double(double x, double y)>& ground);
 
+/// 60 x 60 points of a gentle slope, a metre apart, and after them those of two treetops: blocks of 5 x 5 x 3
+/// points, 8 m over the ground.
+LandscapeScan ScanTreetops(const Norvane::Ko::Vector3d& movedBy = {});
+
 /// The shares of the ground and of everything else that `classes` tell right.
 struct ClassShares {
     double ground = 0.0, others = 0.0;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <compare>
 
 #include "norvane/core/data/DataBounds.h"
 #include "norvane/core/grids/BBox.h"
@@ -11,42 +10,35 @@ namespace Norvane::Ko::detail {
 
 namespace {
 
-struct PlacedPoint {
-    double row, column;
-    std::uint32_t point;
+RyGePoint2d LowestCorner(std::span<const PCPoint> records, std::span<const std::uint32_t> points)
+{
+    RyGePoint2d corner{BBox::farthest, BBox::farthest};
+    for (const std::uint32_t i : points) {
+        const Point3d& p = records[i].position;
+        if (IsFinite(p)) corner = {std::min(corner.x, p.x), std::min(corner.y, p.y)};
+    }
+    return corner;
+}
 
-    bool isInCellOf(const PlacedPoint& other) const { return row == other.row && column == other.column; }
-    friend auto operator<=>(const PlacedPoint&, const PlacedPoint&) = default;
-};
+std::vector<FilledCells::Place> PlacesOf(std::span<const PCPoint> records,
+                                         std::span<const std::uint32_t> points, const RyGePoint2d& origin,
+                                         double side)
+{
+    std::vector<FilledCells::Place> places;
+    places.reserve(points.size());
+    for (const std::uint32_t i : points) {
+        const Point3d& p = records[i].position;
+        if (IsFinite(p))
+            places.push_back({std::floor((p.y - origin.y) / side), std::floor((p.x - origin.x) / side), i});
+    }
+    return places;
+}
 
 }  // namespace
 
 PlanCells::PlanCells(std::span<const PCPoint> records, std::span<const std::uint32_t> points, double side)
-    : side_(side), origin_{BBox::farthest, BBox::farthest}
+    : side_(side), origin_(LowestCorner(records, points)), filled_(PlacesOf(records, points, origin_, side))
 {
-    std::vector<PlacedPoint> placed;
-    placed.reserve(points.size());
-    for (const std::uint32_t i : points) {
-        const Point3d& p = records[i].position;
-        if (!IsFinite(p)) continue;
-        origin_ = {std::min(origin_.x, p.x), std::min(origin_.y, p.y)};
-        placed.push_back({p.y, p.x, i});
-    }
-    for (PlacedPoint& p : placed) {
-        p.row = std::floor((p.row - origin_.y) / side);
-        p.column = std::floor((p.column - origin_.x) / side);
-    }
-    std::sort(placed.begin(), placed.end());
-
-    points_.reserve(placed.size());
-    for (const PlacedPoint& p : placed)
-        points_.push_back(p.point);
-    const std::span<const std::uint32_t> all = points_;
-    for (std::size_t first = 0, last = 0; first < placed.size(); first = last) {
-        while (last < placed.size() && placed[last].isInCellOf(placed[first]))
-            ++last;
-        cells_.push_back({placed[first].row, placed[first].column, all.subspan(first, last - first)});
-    }
 }
 
 std::vector<RyGePoint3d> PlanPositions(std::span<const PCPoint> records,

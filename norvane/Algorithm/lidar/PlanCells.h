@@ -4,30 +4,25 @@
 #include <span>
 #include <vector>
 
+#include "norvane/Algorithm/lidar/FilledCells.h"
 #include "norvane/api/PointData.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
 namespace Norvane::Ko::detail {
 
-/// The squares of a raster over the ground plan that hold points, row by row. However far a point lies
-/// outside, it costs no more than its own square. The raster starts at the smallest x and y of the points.
+/// The squares of a raster over the ground plan that hold points, row by row. The raster starts at the
+/// smallest x and y of the points.
 class PlanCells {
 public:
-    struct Cell {
-        /// Whole numbers, maybe beyond the range of integers.
-        double row = 0.0, column = 0.0;
-        /// Places of points in the records, in increasing order.
-        std::span<const std::uint32_t> points;
-    };
+    using Cell = FilledCells::Cell;
 
     /// Takes those `points` of the records that are numbers.
     PlanCells(std::span<const PCPoint> records, std::span<const std::uint32_t> points, double side);
-    PlanCells(const PlanCells&) = delete;
-    PlanCells& operator=(const PlanCells&) = delete;
 
-    const std::vector<Cell>& cells() const { return cells_; }
+    /// Their points are places in the records.
+    const std::vector<Cell>& cells() const { return filled_.cells(); }
     /// All points, cell by cell.
-    std::span<const std::uint32_t> points() const { return points_; }
+    std::span<const std::uint32_t> points() const { return filled_.points(); }
     /// Where a row and a column start, at the height `z`.
     RyGePoint3d corner(double row, double column, double z) const
     {
@@ -37,8 +32,7 @@ public:
 private:
     double side_;
     RyGePoint2d origin_;
-    std::vector<std::uint32_t> points_;
-    std::vector<Cell> cells_;
+    FilledCells filled_;
 };
 
 /// The positions of `points` as seen from above, to find neighbours in the plan.

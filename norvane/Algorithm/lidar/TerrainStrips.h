@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "norvane/geometry/kernel/Vectors.h"
+
+namespace Norvane::Ko::detail {
+
+/// How finely the terrain is looked at, and how steep it may be.
+struct TerrainScale {
+    /// Length over which the terrain may rise by `slopeAngle`.
+    double cellLength = 0.0;
+    /// In degrees.
+    double slopeAngle = 0.0;
+
+    /// Width of the strips in which the terrain is followed, and the depth that counts as low in them.
+    double stripWidth() const { return 5.0 * cellLength; }
+    /// Side of the squares in which the lowest points are found.
+    double gridCell() const { return 1.5 * cellLength; }
+};
+
+/// Appends the places of those `points` that are terrain. Cuts the points into strips along y, and follows
+/// the terrain in each of them both ways from where it is plain to see, as long as it rises gently.
+void ClassifyTerrainStrips(const std::vector<RyGePoint3d>& points, const TerrainScale& scale,
+                           std::vector<std::uint32_t>& terrain);
+
+}  // namespace Norvane::Ko::detail
