@@ -167,6 +167,15 @@ void ShowLevels(PCDataHandle& data, ConsoleProgress& progress)
     std::printf("\n");
 }
 
+void ShowOutline(PCDataHandle& data, ConsoleProgress& progress)
+{
+    OutlineResult result;
+    if (!HasResult("Outline", GenerateOutline(data, {}, result, &progress))) return;
+    std::printf("Outline: %zu sides, from above\n", result.outlineCurves.size());
+    for (const CurveRecord2d& side : result.outlineCurves)
+        std::printf("  from (%.2f, %.2f) to (%.2f, %.2f)\n", side.d1, side.d0, side.d3, side.d2);
+}
+
 void ShowSegments(PCDataHandle& data, ConsoleProgress& progress)
 {
     std::vector<PCDataHandle> segments;
@@ -245,6 +254,7 @@ int main(int argc, char** argv)
         ShowSection(data, progress);
         ShowFloorPlan(data, progress);
         ShowLevels(data, progress);
+        ShowOutline(data, progress);
         ShowSegments(data, progress);
         ShowTerrain(data, progress);
         ShowRoads(data, progress);

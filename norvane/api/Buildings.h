@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "norvane/Export.h"
+#include "norvane/api/Defaults.h"
 #include "norvane/api/PointData.h"
 
 namespace Norvane::Ko {
@@ -99,5 +100,36 @@ struct LevelExtractResult {
 /// InvalidInput for an up direction without length; `result` then stays as it was.
 NORVANE_API ErrorCode ExtractLevelLocation(PCDataHandle& handle, const LevelExtractOption& option,
                                            LevelExtractResult& result, IProgressCallback* callback);
+
+struct OutlineOption {
+    /// Has no effect.
+    Vector3d xAxis = {1.0, 0.0, 0.0};
+    /// Which way is up in the data, of any length but zero.
+    Vector3d upDirection = {0.0, 0.0, 1.0};
+    /// Have no effect.
+    int reservedCount = 0;
+    double reservedValues[2] = {};
+    /// Sides of the outline within so many degrees of parallel or perpendicular are made so.
+    double regularizationTolerance = defaults::mergeAngle;
+};
+
+struct OutlineResult {
+    /// The outermost points of the building, moved down to its lowest point.
+    std::vector<Point3d> boundaryPoints;
+    /// The corners of a polygon that follows them closely, at the same height.
+    std::vector<Point3d> outlinePoints;
+    /// Heights of the plan count from the lowest point.
+    double toWorld[16] = {};
+    /// The straight sides of the outline, as lines of the plan, each from the end of the one before.
+    std::vector<CurveRecord2d> outlineCurves;
+    /// Left as it is.
+    std::vector<Point3d> extraPoints;
+};
+
+/// Finds the outline of a building, or of anything else, as seen from above. Failed when it has fewer than
+/// four straight sides, and for points scattered too far apart; InvalidInput for an up direction without
+/// length. `result` then stays as it was.
+NORVANE_API ErrorCode GenerateOutline(PCDataHandle& handle, const OutlineOption& option,
+                                      OutlineResult& result, IProgressCallback* callback);
 
 }  // namespace Norvane::Ko

@@ -44,5 +44,16 @@ void PlanOfHouse(benchmark::State& state)
 }
 BENCHMARK(PlanOfHouse)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
 
+void OutlineOfHouse(benchmark::State& state)
+{
+    PCDataHandle& handle = ScannedHouse(state.range(0));
+    for (auto _ : state) {
+        OutlineResult result;
+        GenerateOutline(handle, {}, result, nullptr);
+        state.counters["sides"] = static_cast<double>(result.outlineCurves.size());
+    }
+}
+BENCHMARK(OutlineOfHouse)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+
 }  // namespace
 }  // namespace Norvane::Ko

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "norvane/Algorithm/building/LevelledCloud.h"
+#include "norvane/core/grids/PCXYZSpace.h"
 
 namespace Norvane::Ko::detail {
 

@@ -4,10 +4,8 @@
 #include <cmath>
 
 #include "norvane/api/Buildings.h"
-#include "norvane/core/data/ValueConversions.h"
-#include "norvane/core/numeric/PlaneFrame.h"
 #include "tests/support/ProgressRecorder.h"
-#include "tests/support/Scenes.h"
+#include "tests/support/Site.h"
 #include "tests/support/TestData.h"
 
 namespace Norvane::Ko {
@@ -31,34 +29,19 @@ Scene Building(const std::vector<Line>& walls, double spacing = 0.055)
     return scene;
 }
 
-/// Where a building stands.
-struct Site {
-    const char* what;
-    RyGePoint3d origin;
-    RyGeVector3d up = {0, 0, 1};
-
-    detail::PlaneFrame frame() const { return {origin, up.normalized()}; }
-    std::vector<Point3d> place(const Scene& scene) const
-    {
-        std::vector<Point3d> points;
-        for (const RyGePoint3d& p : scene.points())
-            points.push_back(ToPoint3d(frame().lift({p.x, p.y}) + p.z * frame().w));
-        return points;
-    }
-    /// Takes a line of the result back to where the building was made.
-    Line locate(const Segment2dRecord& line, const double (&toWorld)[16]) const
-    {
-        const auto locatePoint = [&](double x, double y) {
-            const auto row = [&](int i) {
-                return toWorld[4 * i] * x + toWorld[4 * i + 1] * y + toWorld[4 * i + 3];
-            };
-            const RyGePoint3d p = {row(0), row(1), row(2)};
-            EXPECT_NEAR(frame().height(p), 0.0, 0.03);
-            return frame().project(p);
+/// Takes a line of the result back to where the building was made.
+Line Locate(const Segment2dRecord& line, const double (&toWorld)[16], const Site& site)
+{
+    const auto locatePoint = [&](double x, double y) {
+        const auto row = [&](int i) {
+            return toWorld[4 * i] * x + toWorld[4 * i + 1] * y + toWorld[4 * i + 3];
         };
-        return {locatePoint(line.startX, line.startY), locatePoint(line.endX, line.endY)};
-    }
-};
+        const RyGePoint3d p = {row(0), row(1), row(2)};
+        EXPECT_NEAR(site.frame().height(p), 0.0, 0.03);
+        return site.frame().project(p);
+    };
+    return {locatePoint(line.startX, line.startY), locatePoint(line.endX, line.endY)};
+}
 
 double DistanceFromLine(const RyGePoint2d& p, const Line& line)
 {
@@ -112,11 +95,6 @@ TEST(FloorPlan, HasWallsOpeningsAndAxes)
          {{{4, 5}, {4, 6}}},
          withSides({{{4, 0}, {4, 8}}}, sides)},
     };
-    const Site sites[] = {
-        {"at the origin", {}},
-        {"in map coordinates", {500000, 5000000, 100}},
-        {"tilted", {-30, 20, 10}, {0.3, -2, 1}},
-    };
     for (const Case& c : cases) {
         const Scene scene = Building(c.walls);
         for (const Site& site : sites) {
@@ -131,7 +109,7 @@ TEST(FloorPlan, HasWallsOpeningsAndAxes)
             const auto locate = [&](const std::vector<Segment2dRecord>& lines) {
                 std::vector<Line> located;
                 for (const Segment2dRecord& line : lines)
-                    located.push_back(site.locate(line, result.toWorld));
+                    located.push_back(Locate(line, result.toWorld, site));
                 return located;
             };
             std::vector<Segment2dRecord> walls;

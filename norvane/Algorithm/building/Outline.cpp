@@ -1,0 +1,151 @@
+#include <algorithm>
+
+#include "norvane/Algorithm/building/OutlineGridPoints.h"
+#include "norvane/Algorithm/plane/BoundarySegments.h"
+#include "norvane/Algorithm/plane/BoundaryTrace.h"
+#include "norvane/Algorithm/plane/OutlineRegularizer.h"
+#include "norvane/api/Buildings.h"
+#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/operations/RequestFrame.h"
+
+namespace Norvane::Ko {
+
+namespace {
+
+struct Outline {
+    /// With its origin at the height of the lowest point.
+    detail::PlaneFrame frame;
+    std::vector<RyGePoint2d> boundary, polygon;
+    std::vector<RyGeSegment2d> sides;
+};
+
+/// The fewest of all boundary points that make a polygon, or that lie near it.
+bool AreEnough(const std::vector<RyGePoint2d>& some, const std::vector<RyGePoint2d>& all)
+{
+    return static_cast<double>(some.size()) >= 0.05 * static_cast<double>(all.size());
+}
+
+/// The closest polygon around the points; empty when there is none.
+std::vector<RyGePoint2d> TracePolygon(const std::vector<RyGePoint2d>& points)
+{
+    constexpr std::size_t fewestPoints = 4;
+    if (points.size() < fewestPoints) return {};
+    std::vector<RyGePoint2d> polygon;
+    for (const std::size_t neighbours : {5, 10, 15, 20, 25}) {
+        if (detail::TraceBoundaryPolygon(points, neighbours, polygon) && AreEnough(polygon, points))
+            return polygon;
+    }
+    return {};
+}
+
+double DistanceFromEdge(const RyGePoint2d& p, const RyGePoint2d& start, const RyGePoint2d& end)
+{
+    const RyGeVector2d edge = end - start;
+    const double length = edge.length();
+    if (!(length > 0.0)) return p.distanceTo(start);
+    const double place = (p - start).dotProduct(edge) / (length * length);
+    return p.distanceTo(start + std::clamp(place, 0.0, 1.0) * edge);
+}
+
+/// Edge by edge of the polygon, the points near it.
+std::vector<RyGePoint2d> PointsNearPolygon(std::vector<RyGePoint2d> points,
+                                           const std::vector<RyGePoint2d>& polygon, double distance)
+{
+    std::vector<RyGePoint2d> near;
+    for (std::size_t i = 0; i < polygon.size(); ++i) {
+        const RyGePoint2d &start = polygon[i], &end = polygon[(i + 1) % polygon.size()];
+        std::erase_if(points, [&](const RyGePoint2d& p) {
+            const bool isNear = DistanceFromEdge(p, start, end) < distance;
+            if (isNear) near.push_back(p);
+            return isNear;
+        });
+    }
+    return near;
+}
+
+/// Finds boundary points and a polygon through them. When larger cells don't help either, the polygon stays
+/// empty.
+ErrorCode TraceBuildingOutline(const detail::LevelledCloud& cloud, double spacing, Outline& outline,
+                               Progress& progress)
+{
+    constexpr double largestDistance = 2.0;  // spacings
+    for (const double cellSizeInSpacings : {6.0, 8.0, 10.0, 12.0}) {
+        outline.boundary.clear();
+        Progress stage;
+        progress.createSubProgress(0.25, stage);
+        const ErrorCode code = detail::BuildingOutlineGridPoints(cloud, spacing, cellSizeInSpacings * spacing,
+                                                                 outline.boundary, stage);
+        if (code != ErrorCode::Success) return code;
+        outline.polygon = TracePolygon(outline.boundary);
+        if (outline.polygon.empty()) continue;
+        std::vector<RyGePoint2d> near =
+            PointsNearPolygon(outline.boundary, outline.polygon, largestDistance * spacing);
+        if (AreEnough(near, outline.boundary)) outline.boundary = std::move(near);
+        break;
+    }
+    return ErrorCode::Success;
+}
+
+ErrorCode FindSides(double spacing, double angleTolerance, Outline& outline, Progress& progress)
+{
+    constexpr std::size_t fewestSides = 4;
+    const detail::BoundarySegmentOption option = {.spacing = 3.0 * spacing,
+                                                  .pointsOfLine = detail::PointsOfLine::connected,
+                                                  .widthFactor = 2.0,
+                                                  .minInliers = 5,
+                                                  .neighbourCount = 5};
+    outline.sides = detail::ExtractBoundarySegments(outline.boundary, option);
+    if (outline.sides.size() < fewestSides) return ErrorCode::Failed;
+    return detail::RegularizeOutline(outline.sides, spacing, angleTolerance, progress);
+}
+
+ErrorCode GenerateOutlineWorker(PCDataBase& data, double spacing, const OutlineOption& option,
+                                Outline& outline, Progress& progress)
+{
+    detail::LevelledCloud cloud;
+    Progress stage;
+    progress.createSubProgress(0.2, stage);
+    ErrorCode code = detail::RotateCloudToUp(data, ToRyGeVector3d(option.upDirection), cloud, stage);
+    if (code != ErrorCode::Success) return code;
+    outline.frame = cloud.frame;
+    outline.frame.origin += cloud.box.minimum.z * cloud.frame.w;
+
+    progress.createSubProgress(0.6, stage);
+    code = TraceBuildingOutline(cloud, spacing, outline, stage);
+    if (code != ErrorCode::Success) return code;
+    progress.createSubProgress(0.2, stage);
+    code = FindSides(spacing, option.regularizationTolerance, outline, stage);
+    if (code == ErrorCode::Success && outline.polygon.empty())
+        std::ranges::transform(outline.sides, std::back_inserter(outline.polygon),
+                               &RyGeSegment2d::startPoint);
+    return code;
+}
+
+void WriteResult(const Outline& outline, OutlineResult& result)
+{
+    result.boundaryPoints = ToPoint3dVector(outline.frame.lift(outline.boundary));
+    result.outlinePoints = ToPoint3dVector(outline.frame.lift(outline.polygon));
+    outline.frame.writeTransform(result.toWorld);
+    result.outlineCurves.clear();
+    for (const RyGeSegment2d& side : outline.sides) {
+        const RyGePoint2d start = side.startPoint(), end = side.endPoint();
+        result.outlineCurves.push_back({CurveRecord2d::line, start.x, start.y, end.x, end.y});
+    }
+}
+
+}  // namespace
+
+ErrorCode GenerateOutline(PCDataHandle& handle, const OutlineOption& option, OutlineResult& result,
+                          IProgressCallback* callback)
+{
+    detail::RequestFrame frame(callback, "Generate Outline");
+    PCDataBase* data = GetPCData(handle);
+    const double spacing = detail::SpacingInBuilding(data);
+    if (!(spacing > 0.0)) return ErrorCode::Failed;
+    Outline outline;
+    const ErrorCode code = GenerateOutlineWorker(*data, spacing, option, outline, frame.progress());
+    if (code == ErrorCode::Success) WriteResult(outline, result);
+    return code;
+}
+
+}  // namespace Norvane::Ko
