@@ -132,4 +132,46 @@ struct OutlineResult {
 NORVANE_API ErrorCode GenerateOutline(PCDataHandle& handle, const OutlineOption& option,
                                       OutlineResult& result, IProgressCallback* callback);
 
+/// The openings of a wall or a slab. Each operation fills some of the fields and leaves the others as they
+/// are. Their 2D coordinates are those of the surface: `toWorld` takes (x, y, 0, 1) to the point in the
+/// world.
+struct HoleInfoResult {
+    /// The rectangle around a hole: `width` goes along `axis1`.
+    Point2d center;
+    double width = 0.0, height = 0.0;
+    /// `ExtractFacade`: the axes of the facade in the world. The first one is level; with a wall, the second
+    /// one points up.
+    Vector3d axis1, axis2;
+    /// The points around the openings, in the world, and with a facade those of its own rim.
+    std::vector<Point3d> points;
+    /// A point on each line along which sides of the facade or its openings lie, and on each line along which
+    /// tops and bottoms lie.
+    std::vector<Point3d> verticalLinePoints, horizontalLinePoints;
+    /// Always left as they are.
+    double reserved[3] = {};
+    /// The rectangle around the facade, and how long its sides are.
+    Point2d maxCorner, minCorner;
+    double extentU = 0.0, extentV = 0.0;
+    /// The lower left and upper right corners of the openings in a facade. New ones are appended.
+    std::vector<Point2d> openingMin, openingMax;
+    /// Always left as they are.
+    std::vector<Point2d> candidateMin, candidateMax;
+    double toWorld[16] = {};
+};
+
+struct ExtractFacadeOption {
+    /// The wall is searched in squares of this size, in multiples of the mean point spacing. Openings are at
+    /// least some five of them wide and high.
+    double cellFactor = 4.0;
+    /// Has no effect.
+    Vector3d normal = {};
+    /// Where the coordinates of the facade start. The points of the result lie in the plane through it.
+    Point3d origin = {};
+};
+
+/// Finds the windows and doors in the scan of a single wall. Failed when there is no straight edge upwards or
+/// none along the wall, InvalidInput for a cell size that is not positive; `result` then stays as it was.
+NORVANE_API ErrorCode ExtractFacade(PCDataHandle& handle, const ExtractFacadeOption& option,
+                                    HoleInfoResult& result, IProgressCallback* callback);
+
 }  // namespace Norvane::Ko

@@ -36,10 +36,10 @@ ErrorCode RotateCloudToUp(PCDataBase& data, const RyGeVector3d& up, LevelledClou
     return ErrorCode::Success;
 }
 
-double SpacingInBuilding(PCDataBase* data)
+double SpacingInBuilding(PCDataBase* data, std::size_t samples)
 {
     if (data == nullptr || data->size() < 2) return 0.0;
-    const double spacing = data->getDensity(1000, 5);
+    const double spacing = data->getDensity(samples, 5);
     return std::isfinite(spacing) ? spacing : 0.0;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <memory>
 
 #include "norvane/core/data/PCDataDefault.h"
@@ -25,8 +26,8 @@ struct LevelledCloud {
 /// InvalidInput for an up direction without length; `cloud` then stays as it was.
 ErrorCode RotateCloudToUp(PCDataBase& data, const RyGeVector3d& up, LevelledCloud& cloud, Progress& progress);
 
-/// The mean spacing of the points, in which all distances in buildings are measured. 0 when there is none:
-/// without data, for fewer than 2 points, and when all coincide or some are no numbers.
-double SpacingInBuilding(PCDataBase* data);
+/// The mean spacing of the points, in which all distances in buildings are measured, from `samples` of them.
+/// 0 when there is none: without data, for fewer than 2 points, and when all coincide or some are no numbers.
+double SpacingInBuilding(PCDataBase* data, std::size_t samples = 1000);
 
 }  // namespace Norvane::Ko::detail

@@ -1,0 +1,106 @@
+#include <cmath>
+
+#include "norvane/Algorithm/building/FacadeOpenings.h"
+#include "norvane/Algorithm/building/PlanarPatch.h"
+#include "norvane/api/Buildings.h"
+#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/numeric/PlaneFrame.h"
+#include "norvane/core/operations/RequestFrame.h"
+
+namespace Norvane::Ko {
+
+namespace {
+
+/// Makes the normal of a nearly upright or level surface exactly that.
+RyGeVector3d SnappedNormal(RyGeVector3d normal)
+{
+    constexpr double nearlyUpright = 0.08, nearlyLevel = 0.996;
+    const double slope = std::abs(normal.z);
+    if (slope > nearlyLevel) return {0, 0, 1};
+    if (slope < nearlyUpright) normal.z = 0.0;
+    return normal.normalized();
+}
+
+/// The first axis is level. The second one points up, or along +Y on a level surface.
+detail::PlaneFrame FrameOfFacade(const RyGePoint3d& origin, const RyGeVector3d& normal)
+{
+    detail::PlaneFrame frame;
+    frame.origin = origin;
+    frame.w = normal;
+    const bool isLevel = normal.z == 1.0;
+    frame.u = normal.crossProduct(isLevel ? RyGeVector3d{0, 1, 0} : RyGeVector3d{0, 0, 1}).normalized();
+    frame.v = frame.u.crossProduct(normal).normalized();
+    return frame;
+}
+
+struct Facade {
+    detail::PlaneFrame frame;
+    detail::PlanarCells cells;
+    std::vector<detail::FacadeEdgePoint> edgePoints;
+    detail::FacadeLines lines;
+    std::vector<detail::FacadeOpening> openings;
+};
+
+ErrorCode ExtractFacadeWorker(const detail::PlanarPatch& patch, const ExtractFacadeOption& option,
+                              Facade& facade, Progress& progress)
+{
+    const RyGeVector3d normal = SnappedNormal(patch.plane.normal);
+    facade.frame = FrameOfFacade(ToRyGePoint3d(option.origin), normal);
+    const std::vector<RyGePoint2d> points = facade.frame.project(patch.points);
+    progress.setProgress(0.5);
+
+    Progress stage;
+    progress.createSubProgress(0.3, stage);
+    const ErrorCode code = facade.cells.build(points, option.cellFactor * patch.spacing, 0, stage);
+    if (code != ErrorCode::Success) return code;
+    facade.edgePoints = detail::FindFacadeEdgePoints(facade.cells);
+    facade.lines = detail::FindFacadeLines(facade.edgePoints, facade.cells.cellSize());
+    if (facade.lines.verticals.empty() || facade.lines.horizontals.empty()) return ErrorCode::Failed;
+    progress.setProgress(0.9);
+    facade.openings = detail::FindFacadeOpenings(facade.cells, facade.edgePoints, facade.lines);
+    return progress.isCancelled() ? ErrorCode::Cancelled : ErrorCode::Success;
+}
+
+void WriteResult(const Facade& facade, HoleInfoResult& result)
+{
+    const auto toWorld = [&](double x, double y) { return ToPoint3d(facade.frame.lift(RyGePoint2d{x, y})); };
+    const RyGePoint2d &low = facade.cells.low(), &high = facade.cells.high();
+    result.axis1 = ToVector3d(facade.frame.u);
+    result.axis2 = ToVector3d(facade.frame.v);
+    result.points.clear();
+    for (const detail::FacadeEdgePoint& p : facade.edgePoints)
+        result.points.push_back(toWorld(p.position.x, p.position.y));
+    result.verticalLinePoints.clear();
+    for (const double x : facade.lines.verticals)
+        result.verticalLinePoints.push_back(toWorld(x, low.y));
+    result.horizontalLinePoints.clear();
+    for (const double y : facade.lines.horizontals)
+        result.horizontalLinePoints.push_back(toWorld(low.x, y));
+    result.maxCorner = ToPoint2d(high);
+    result.minCorner = ToPoint2d(low);
+    result.extentU = high.x - low.x;
+    result.extentV = high.y - low.y;
+    for (const detail::FacadeOpening& opening : facade.openings) {
+        result.openingMin.push_back(ToPoint2d(opening.low));
+        result.openingMax.push_back(ToPoint2d(opening.high));
+    }
+    facade.frame.writeTransform(result.toWorld);
+}
+
+}  // namespace
+
+ErrorCode ExtractFacade(PCDataHandle& handle, const ExtractFacadeOption& option, HoleInfoResult& result,
+                        IProgressCallback* callback)
+{
+    constexpr std::size_t spacingSamples = 1000;
+    detail::RequestFrame frame(callback, "Facade extraction");
+    if (!(option.cellFactor > 0.0) || !std::isfinite(option.cellFactor)) return ErrorCode::InvalidInput;
+    const std::optional<detail::PlanarPatch> patch = detail::ReadPlanarPatch(handle, spacingSamples);
+    if (!patch) return ErrorCode::Failed;
+    Facade facade;
+    const ErrorCode code = ExtractFacadeWorker(*patch, option, facade, frame.progress());
+    if (code == ErrorCode::Success) WriteResult(facade, result);
+    return code;
+}
+
+}  // namespace Norvane::Ko

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <vector>
+
+#include "norvane/api/PointData.h"
+#include "norvane/core/fitting/PlaneFit.h"
+
+namespace Norvane::Ko::detail {
+
+/// The scan of a wall, a slab or another flat piece of a building.
+struct PlanarPatch {
+    /// Without stray points far outside.
+    std::vector<RyGePoint3d> points;
+    /// Their mean spacing.
+    double spacing = 0.0;
+    PlaneFitRecord plane;
+};
+
+/// Takes all points of a handle for one patch, and the spacing from some of them. Nothing when there is no
+/// spacing or no plane.
+std::optional<PlanarPatch> ReadPlanarPatch(PCDataHandle& handle, std::size_t spacingSamples);
+
+}  // namespace Norvane::Ko::detail
