@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
+#include "norvane/geometry/splines/RyGeImpPolyline3d.h"
 
 namespace Norvane::Ko::detail {
 namespace {
@@ -42,14 +43,21 @@ void Evaluate(benchmark::State& state)
 }
 BENCHMARK(Evaluate)->ArgsProduct({{10, 1000}, {0, 1}});
 
-void ClosestPoints(benchmark::State& state)
+/// Points beside a curve that is `length` long.
+std::vector<RyGePoint3d> PointsAlong(double length)
 {
-    const RyGeImpNurbCurve3d curve = WindingCurve(state.range(0), state.range(1) != 0);
     std::mt19937 engine(2);
-    std::uniform_real_distribution<double> along(0.0, state.range(0)), across(-1.0, 1.0);
+    std::uniform_real_distribution<double> along(0.0, length), across(-1.0, 1.0);
     std::vector<RyGePoint3d> points(1000);
     for (RyGePoint3d& p : points)
         p = {along(engine), across(engine), across(engine)};
+    return points;
+}
+
+void ClosestPoints(benchmark::State& state)
+{
+    const RyGeImpNurbCurve3d curve = WindingCurve(state.range(0), state.range(1) != 0);
+    const std::vector<RyGePoint3d> points = PointsAlong(state.range(0));
     for (auto _ : state) {
         for (const RyGePoint3d& p : points)
             benchmark::DoNotOptimize(curve.getClosestPointToPoint(p));
@@ -57,6 +65,32 @@ void ClosestPoints(benchmark::State& state)
     state.SetItemsProcessed(state.iterations() * points.size());
 }
 BENCHMARK(ClosestPoints)->ArgsProduct({{10, 1000}, {0, 1}});
+
+void ClosestPointsOnPolyline(benchmark::State& state)
+{
+    std::vector<RyGePoint3d> vertices;
+    for (const CurveSample& sample :
+         WindingCurve(10, false).sampleByChordTolerance(0, 10, 1.0 / state.range(0)))
+        vertices.push_back(sample.point);
+    const RyGeImpPolyline3d polyline(vertices);
+    const std::vector<RyGePoint3d> points = PointsAlong(10);
+    for (auto _ : state) {
+        for (const RyGePoint3d& p : points)
+            benchmark::DoNotOptimize(polyline.getClosestPointToPoint(p));
+    }
+    state.SetItemsProcessed(state.iterations() * points.size() * vertices.size());
+}
+BENCHMARK(ClosestPointsOnPolyline)->Arg(1000)->Arg(100000);
+
+void ClosestPairOfCurves(benchmark::State& state)
+{
+    const RyGeImpNurbCurve3d curve = WindingCurve(state.range(0), false);
+    RyGeImpNurbCurve3d other = curve;
+    other.translateBy({0.3, 2.0, 0.5});
+    for (auto _ : state)
+        benchmark::DoNotOptimize(curve.getClosestPointsToCurve(other));
+}
+BENCHMARK(ClosestPairOfCurves)->Arg(10)->Arg(100);
 
 void Length(benchmark::State& state)
 {

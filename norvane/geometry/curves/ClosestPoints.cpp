@@ -90,10 +90,12 @@ FootFunction FootOnLine(const RyGeImpLinearEnt3d& line)
 CurvePoint ClosestPointToObject(const RyGeImpCurve3d& curve, const FootFunction& footOn, const RyGeTol& tol)
 {
     DistanceAlongCurve along(curve, footOn);
-    const RyGeInterval interval = curve.getInterval();
-    std::vector<double> candidates = along.findTurns(interval.lower, interval.upper, tol);
-    candidates.push_back(interval.lower);
-    candidates.push_back(interval.upper);
+    const std::vector<double> ends = curve.getStretches();
+    std::vector<double> candidates = ends;
+    for (std::size_t i = 1; i < ends.size(); ++i) {
+        const std::vector<double> turns = along.findTurns(ends[i - 1], ends[i], tol);
+        candidates.insert(candidates.end(), turns.begin(), turns.end());
+    }
 
     const double closest =
         *std::min_element(candidates.begin(), candidates.end(),
@@ -256,30 +258,37 @@ CurvePoint RyGeImpCurve3d::getClosestPointToPoint(const RyGePoint3d& point, cons
     return ClosestPointToObject(*this, FootAtPoint(point), tol);
 }
 
+std::vector<double> RyGeImpCurve3d::getStretches() const
+{
+    const RyGeInterval interval = getInterval();
+    std::vector<double> ends = {interval.lower};
+    for (const double corner : getBreakParams()) {
+        if (corner > ends.back() && corner < interval.upper) ends.push_back(corner);
+    }
+    ends.push_back(interval.upper);
+    return ends;
+}
+
 bool RyGeImpCurve3d::getPerpendicularFoot(const RyGePoint3d& point, double& param, const RyGeTol& tol) const
 {
     const FootFunction footOn = FootAtPoint(point);
     DistanceAlongCurve along(*this, footOn);
-    const RyGeInterval interval = getInterval();
 
-    // A corner is no foot: each smooth stretch is searched up to just before it.
-    constexpr double besideCorner = 1e-10;
+    // A corner is no foot: the search comes close to it from either side.
+    const std::vector<double> corners = getBreakParams(tol), ends = getStretches();
+    const auto gapAt = [&corners](double end) {
+        constexpr double besideCorner = 1e-10;
+        return std::find(corners.begin(), corners.end(), end) != corners.end() ? besideCorner : 0.0;
+    };
     std::vector<double> feet;
-    double from = interval.lower;
-    const auto searchTo = [&](double to) {
+    for (std::size_t i = 1; i < ends.size(); ++i) {
+        const double from = ends[i - 1] + gapAt(ends[i - 1]), to = ends[i] - gapAt(ends[i]);
         const std::vector<double> found = along.findTurns(from, to, tol);
         feet.insert(feet.end(), found.begin(), found.end());
-    };
-    for (const double corner : getBreakParams(tol)) {
-        if (corner <= from || corner >= interval.upper) continue;
-        searchTo(corner - besideCorner);
-        from = corner + besideCorner;
     }
-    searchTo(interval.upper);
     if (feet.empty()) return false;
 
-    const double turn =
-        isClosed(tol) ? interval.upper - interval.lower : std::numeric_limits<double>::infinity();
+    const double turn = isClosed(tol) ? ends.back() - ends.front() : std::numeric_limits<double>::infinity();
     const auto distanceFromStart = [turn, start = param](double t) {
         return std::min(std::abs(t - start), turn - std::abs(t - start));
     };
@@ -302,6 +311,10 @@ CurvePointPair RyGeImpCurve3d::getClosestPointsToCurve(const RyGeImpCurve3d& oth
         const CurvePoint onThis = ClosestPointToObject(*this, FootOnLine(line), tol);
         return {onThis, line.getClosestPointToPoint(onThis.point, tol)};
     }
+
+    // A spline goes about it piece by piece.
+    if (other.isKindOf(EntityKind::spline, false) && !isKindOf(EntityKind::spline, false))
+        return other.getClosestPointsToCurve(*this, tol).swapped();
 
     // The refinement misses pairs of which only one point is an end.
     const CurveGrid gridA(*this), gridB(other);

@@ -31,6 +31,8 @@ struct CurvePointPair {
     CurvePoint onThis, onOther;
 
     double distance() const { return onThis.point.distanceTo(onOther.point); }
+    /// As the other curve sees it.
+    CurvePointPair swapped() const { return {onOther, onThis}; }
 };
 
 /// The same without parameters, also for surfaces.
@@ -165,6 +167,10 @@ public:
     virtual bool setEndPoint(bool /*atStart*/, const RyGePoint3d&) { return false; }
     /// The parameters at which the curve has a corner.
     virtual std::vector<double> getBreakParams(const RyGeTol& = RyGeDefaultTol) const { return {}; }
+
+    /// The interval in stretches, by their ends: at least from corner to corner. They are short enough that
+    /// one can tell how the curve runs from a few places on each.
+    virtual std::vector<double> getStretches() const;
 
     /// Whether both lie on one carrier, so that they may share a stretch.
     virtual bool overlapsCurve(const RyGeImpCurve3d& other, bool& sameDirection,

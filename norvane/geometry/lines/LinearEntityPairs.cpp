@@ -11,10 +11,8 @@ using namespace Norvane::Ko::detail;
 CurvePointPair RyGeImpLinearEnt3d::getClosestPointsToCurve(const RyGeImpCurve3d& other,
                                                            const RyGeTol& tol) const
 {
-    if (!other.isKindOf(EntityKind::linearEntity, false)) {
-        const CurvePointPair seenFromOther = other.getClosestPointsToCurve(*this, tol);
-        return {seenFromOther.onOther, seenFromOther.onThis};
-    }
+    if (!other.isKindOf(EntityKind::linearEntity, false))
+        return other.getClosestPointsToCurve(*this, tol).swapped();
     const auto& line = static_cast<const RyGeImpLinearEnt3d&>(other);
     if (isPoint(tol)) return {{0.0, origin_}, line.getClosestPointToPoint(origin_, tol)};
     if (line.isPoint(tol)) return {getClosestPointToPoint(line.origin_, tol), {0.0, line.origin_}};

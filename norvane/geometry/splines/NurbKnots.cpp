@@ -69,8 +69,8 @@ void RyGeImpNurbCurve3d::trimKnots(double from, double to)
     to = std::min(to, range.upper);
     const double tolerance = knots_.tolerance();
     if (!(to - from > 2.0 * tolerance)) return;
-    if (from - range.lower > tolerance || range.upper - to > tolerance) clampTo(from, to);
-    resetInterval();
+    if (from - range.lower <= tolerance && range.upper - to <= tolerance) return resetInterval();
+    clampTo(from, to);
     NotifyModified(*this);
 }
 

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "norvane/geometry/splines/BezierFeet.h"
+#include "norvane/geometry/splines/BezierTurns.h"
 #include "norvane/geometry/splines/PointBox.h"
 #include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
 
@@ -81,6 +81,18 @@ InlineArray<WeightedPoint, 8> RyGeImpNurbCurve3d::bezierPoints(int span, double 
     return points;
 }
 
+std::vector<double> RyGeImpNurbCurve3d::findExtremes(int span, double from, double to,
+                                                     const RyGeVector3d& direction) const
+{
+    InlineArray<WeightedPoint, 8> bezier = bezierPoints(span, from, to);
+    for (WeightedPoint& p : bezier)
+        p.x = RyGeVector3d{p.x, p.y, p.z}.dotProduct(direction);
+    std::vector<double> extremes;
+    for (const double turn : TurnsOfHeight({bezier.begin(), bezier.end()}))
+        extremes.push_back(std::lerp(from, to, turn));
+    return extremes;
+}
+
 CurvePoint RyGeImpNurbCurve3d::closestPointWithin(const RyGeInterval& part, const RyGePoint3d& point) const
 {
     // With positive weights, a polynomial stays within the box around its control points.
@@ -106,8 +118,8 @@ CurvePoint RyGeImpNurbCurve3d::closestPointWithin(const RyGeInterval& part, cons
         InlineArray<WeightedPoint, 8> bezier = bezierPoints(span, from, to);
         for (WeightedPoint& p : bezier)
             p = {p.x - p.w * point.x, p.y - p.w * point.y, p.z - p.w * point.z, p.w};
-        for (const double foot : FeetOnBezier({bezier.begin(), bezier.end()}))
-            consider(std::lerp(from, to, foot));
+        for (const double turn : TurnsOfDistance({bezier.begin(), bezier.end()}))
+            consider(std::lerp(from, to, turn));
     };
 
     // The polynomial that may come closest goes first, as it rules out most of the others.

@@ -96,11 +96,11 @@ bool RyGeImpNurbCurve3d::isEqualTo(const RyGeImpEntity3d& other, const RyGeTol& 
 
 void RyGeImpNurbCurve3d::setInterval(const RyGeInterval& interval, bool notify)
 {
-    const RyGeInterval range = knotRange();
-    const bool cutsStart = interval.boundedBelow && interval.lower > range.lower + interval.tolerance;
-    const bool cutsEnd = interval.boundedAbove && interval.upper < range.upper - interval.tolerance;
-    if (cutsStart || cutsEnd) setPeriodic(false);
-    RyGeImpSplineEnt3d::setInterval(interval, notify);
+    RyGeImpSplineEnt3d::setInterval(interval, false);
+    const RyGeInterval part = interval_;
+    if (!RyGeIntervalEquals(part, knotRange())) setPeriodic(false);
+    interval_ = part;
+    if (notify) NotifyIntervalChanged(*this);
 }
 
 void RyGeImpNurbCurve3d::reverseParam()
@@ -133,9 +133,10 @@ RyGeEvalDataNurbCrv RyGeImpNurbCurve3d::spanFrom(int knot) const
 
 void RyGeImpNurbCurve3d::evaluate(int derivCount, RyGeCurveEvalRecord& record) const
 {
+    const int count = std::clamp(derivCount, 0, 3);
+    if (record.known > count) return;
     record.point = RyGeOrigin3d;
     record.derivatives = {};
-    const int count = std::clamp(derivCount, 0, 3);
     record.known = count + 1;
     if (isEmpty()) return;
 

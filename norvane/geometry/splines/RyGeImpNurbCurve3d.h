@@ -11,7 +11,7 @@
 /// knot repeat p + 1 times, so that it runs from the first control point to the last one. A periodic curve
 /// goes on smoothly from its end to its start: its knots go on, too, and its last p control points are its
 /// first p again.
-class NORVANE_API RyGeImpNurbCurve3d : public RyGeImpSplineEnt3d {
+class NORVANE_API RyGeImpNurbCurve3d final : public RyGeImpSplineEnt3d {
 public:
     /// The segment from the origin to (1, 0, 0).
     RyGeImpNurbCurve3d();
@@ -33,7 +33,7 @@ public:
 
     int degree() const override { return degree_; }
     bool isRational() const { return !weights_.empty(); }
-    double weightAt(int i) const { return isRational() ? weights_[i] : 1.0; }
+    double weightAt(int i) const override { return isRational() ? weights_[i] : 1.0; }
     /// The weight stays. A periodic curve gets the point wherever it appears.
     void setControlPointAt(int i, const RyGePoint3d& point) override;
 
@@ -78,6 +78,9 @@ public:
     bool setPeriodic(bool periodic);
 
 private:
+    std::vector<double> findExtremes(int span, double from, double to,
+                                     const RyGeVector3d& direction) const override;
+
     RyGeEvalDataNurbCrv spanFrom(int knot) const;
     /// `param` moved into the range of the knots by whole periods.
     double wrapParam(double param) const;
@@ -87,7 +90,7 @@ private:
     /// The knots of one period, from end to end.
     RyGeKnotVector knotsOfPeriod() const;
 
-    /// The control points of a part of the polynomial that begins at the knot `span`, as a Bezier curve.
+    /// The control points of a part of the polynomial that begins at knot `span`, as a Bezier curve.
     InlineArray<WeightedPoint, 8> bezierPoints(int span, double from, double to) const;
     CurvePoint closestPointWithin(const RyGeInterval& part, const RyGePoint3d& point) const;
 

@@ -53,6 +53,7 @@ RyGeInterval RyGeImpSplineEnt3d::getInterval(bool toEnd, bool fromStart) const
 void RyGeImpSplineEnt3d::setInterval(const RyGeInterval& interval, bool notify)
 {
     RyGeInterval part = knotRange();
+    part.tolerance = interval.tolerance;
     if (interval.boundedBelow) part.lower = std::max(interval.lower, part.lower);
     if (interval.boundedAbove) part.upper = std::min(interval.upper, part.upper);
     if (!(part.lower <= part.upper)) return;
@@ -74,6 +75,49 @@ void RyGeImpSplineEnt3d::reverseParam()
     points_.reverse();
     interval_ = {sum - interval_.upper, sum - interval_.lower};
     NotifyModified(*this);
+}
+
+double RyGeImpSplineEnt3d::reachOfSpan(int span) const
+{
+    // With positive weights, a polynomial stays among its control points.
+    const int first = span - outerKnots();
+    double reach = 0.0;
+    for (int i = first; i <= first + degree(); ++i) {
+        if (!(weightAt(i) > 0.0)) return HUGE_VAL;
+        reach = std::max(reach, points_[i].distanceTo(points_[span]));
+    }
+    return reach;
+}
+
+CurvePointPair RyGeImpSplineEnt3d::getClosestPointsToCurve(const RyGeImpCurve3d& other,
+                                                           const RyGeTol& tol) const
+{
+    // The search that serves all curves looks at a few places of each, which does for a single polynomial.
+    const auto isSingle = [](const RyGeImpCurve3d& curve) { return curve.getStretches().size() <= 2; };
+    if (isSingle(*this)) {
+        if (!other.isKindOf(EntityKind::spline, false) || isSingle(other))
+            return RyGeImpCurve3d::getClosestPointsToCurve(other, tol);
+        return other.getClosestPointsToCurve(*this, tol).swapped();
+    }
+
+    CurvePointPair closest;
+    double distance = HUGE_VAL;
+    const auto consider = [&](const CurvePointPair& pair) {
+        if (!(pair.distance() < distance)) return;
+        closest = pair;
+        distance = pair.distance();
+    };
+    forEachSpan(interval_.lower, interval_.upper, [&](int, double from, double) {
+        const RyGePoint3d point = evalPoint(from);
+        consider({{from, point}, other.getClosestPointToPoint(point, tol)});
+    });
+    const auto piece = CopyOf<RyGeImpSplineEnt3d>(*this);
+    forEachSpan(interval_.lower, interval_.upper, [&](int span, double from, double to) {
+        if (other.distanceToPoint(points_[span], tol) - reachOfSpan(span) >= distance) return;
+        piece->setInterval({from, to}, false);
+        consider(piece->getClosestPointsToCurve(other, tol));
+    });
+    return closest;
 }
 
 bool RyGeImpSplineEnt3d::isClosed(const RyGeTol& tol) const
@@ -116,28 +160,18 @@ std::unique_ptr<RyGeImpEntity3d> RyGeImpSplineEnt3d::getDegenerateEntity(const R
 
 bool RyGeImpSplineEnt3d::extremeParamAlong(const RyGeVector3d& direction, double& param) const
 {
-    RyGeCurveEvalRecord at;
-    const auto derivativeAt = [&](double t, int order) {
-        at.moveTo(t);
-        evaluate(order, at);
-        return at.derivatives[order - 1].dotProduct(direction);
-    };
     param = interval_.lower;
-    double highest = (evalPoint(param) - RyGeOrigin3d).dotProduct(direction);
+    double highest = evalPoint(param).asVector().dotProduct(direction);
     const auto consider = [&](double t) {
-        const double height = (evalPoint(t) - RyGeOrigin3d).dotProduct(direction);
-        if (height > highest) {
-            highest = height;
-            param = t;
-        }
+        const double height = evalPoint(t).asVector().dotProduct(direction);
+        if (!(height > highest)) return;
+        highest = height;
+        param = t;
     };
-    forEachSpan(interval_.lower, interval_.upper, [&](int, double from, double to) {
-        consider(to);
-        if (degree() == 1) return;  // no turn but at the ends
-        const NmFuncC1 slope([&](double t) { return derivativeAt(t, 1); },
-                             [&](double t) { return derivativeAt(t, 2); }, from, to);
-        for (const double turn : slope.findAllRoots(2 * degree(), 1.0))
+    forEachSpan(interval_.lower, interval_.upper, [&](int span, double from, double to) {
+        for (const double turn : findExtremes(span, from, to, direction))
             consider(turn);
+        consider(to);
     });
     return true;
 }
@@ -207,6 +241,13 @@ RyGeImpBoundBlock3d RyGeImpSplineEnt3d::boundBlock(bool oriented) const
         points.append(startPoint());
     }
     return BoundBlockAround(points, oriented);
+}
+
+std::vector<double> RyGeImpSplineEnt3d::getStretches() const
+{
+    std::vector<double> ends = {interval_.lower};
+    forEachSpan(interval_.lower, interval_.upper, [&ends](int, double, double to) { ends.push_back(to); });
+    return ends;
 }
 
 std::vector<double> RyGeImpSplineEnt3d::getBreakParams(const RyGeTol& tol) const

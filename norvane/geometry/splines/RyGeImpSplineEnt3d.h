@@ -15,6 +15,7 @@ public:
     int controlPointCount() const { return points_.logicalLength(); }
     const RyGePoint3d& controlPointAt(int i) const { return points_[i]; }
     virtual void setControlPointAt(int i, const RyGePoint3d& point) = 0;
+    virtual double weightAt(int) const { return 1.0; }
 
     virtual int degree() const = 0;
     int order() const { return degree() + 1; }
@@ -40,6 +41,9 @@ public:
     void resetInterval() override;
     void reverseParam() override;
 
+    CurvePointPair getClosestPointsToCurve(const RyGeImpCurve3d& other,
+                                           const RyGeTol& tol = RyGeDefaultTol) const override;
+
     bool isClosed(const RyGeTol& tol = RyGeDefaultTol) const override;
     bool isPeriodic(double&, bool) const override { return false; }
     bool isPlanar(RyGeImpPlanarEnt& plane, const RyGeTol& tol = RyGeDefaultTol) const override;
@@ -60,6 +64,8 @@ public:
                                                     double chordTol) const override;
     RyGeImpBoundBlock3d boundBlock(bool oriented) const override;
     std::vector<double> getBreakParams(const RyGeTol& tol = RyGeDefaultTol) const override;
+    /// From knot to knot.
+    std::vector<double> getStretches() const override;
 
 protected:
     explicit RyGeImpSplineEnt3d(int typeCode) noexcept : RyGeImpCurve3d(typeCode), interval_(0.0, 0.0) {}
@@ -71,6 +77,17 @@ protected:
     int outerKnots() const { return std::max(knots_.length() - points_.logicalLength() - 1, 0); }
     /// The index of the knot at which the polynomial for `t` begins.
     int spanAt(double t) const { return knots_.findSpan(outerKnots() + 1, t); }
+
+    /// The largest distance of the polynomial that begins at knot `span` from the control point of this
+    /// index.
+    double reachOfSpan(int span) const;
+    /// The parameters inside a part of it at which it reaches farther along `direction`, or less far, than on
+    /// either side.
+    virtual std::vector<double> findExtremes(int /*span*/, double /*from*/, double /*to*/,
+                                             const RyGeVector3d& /*direction*/) const
+    {
+        return {};
+    }
 
     /// Calls `visit(span, from, to)` for each polynomial in turn, with the index of the knot at which it
     /// begins and its parameters between the given ones.

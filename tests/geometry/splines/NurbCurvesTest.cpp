@@ -4,6 +4,7 @@
 #include <limits>
 #include <random>
 
+#include "norvane/geometry/arcs/Arcs.h"
 #include "norvane/geometry/kernel/BoundBlock.h"
 #include "norvane/geometry/kernel/PointEntities.h"
 #include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
@@ -332,10 +333,58 @@ TEST(NurbCurves, ClosestPointsBeatAllSamples)
         }
     }
 
+    // Coordinates of a map are rounded more than the tolerance.
+    RyGeImpNurbCurve3d onMap = random.curve(3, true);
+    onMap.translateBy({5e5, 5e6, 100});
+    for (double t = -1.0; t <= 3.0; t += 0.01)
+        EXPECT_TRUE(onMap.isOn(onMap.evalPoint(t))) << t;
+
     RyGeImpNurbCurve3d part = Bezier(bend);
     part.setInterval({0.25, 0.5});
     EXPECT_EQ(part.getClosestPointToPoint({4, 0, 0}).parameter, 0.5);
     EXPECT_NEAR(part.paramOf({4, 0, 0}), 1.0, 1e-9);
+}
+
+TEST(NurbCurves, ExtremesFeetAndClosestPairsOnManyPolynomials)
+{
+    // A wave along the X axis, with a crest at every other polynomial.
+    constexpr int waves = 60;
+    std::vector<double> knots(3, 0.0);
+    std::vector<RyGePoint3d> points = {{0, 0, 0}};
+    for (int i = 0; i < 2 * waves; ++i) {
+        if (i > 0) knots.push_back(i);
+        points.push_back({i + 0.5, i % 2 == 0 ? 1.0 + 0.01 * i : -1.0, 0});
+    }
+    points.push_back({2.0 * waves, 0, 0});
+    knots.insert(knots.end(), 3, 2.0 * waves);
+    const RyGeImpNurbCurve3d wave(2, RyGeKnotVector(knots), points);
+
+    double highest, foot = 31.4;
+    ASSERT_TRUE(wave.extremeParamAlong({0, 1, 0}, highest));
+    double highestSample = 0.0;
+    for (int i = 0; i <= 100000; ++i)
+        highestSample = std::max(highestSample, wave.evalPoint(2e-5 * waves * i).y);
+    EXPECT_NEAR(wave.evalPoint(highest).y, highestSample, 1e-7);
+
+    ASSERT_TRUE(wave.getPerpendicularFoot({31, 2, 0}, foot));
+    RyGeVector3d velocity;
+    const RyGePoint3d onWave = wave.evalPointAndDerivs(foot, {&velocity, 1});
+    EXPECT_NEAR((RyGePoint3d{31, 2, 0} - onWave).dotProduct(velocity), 0.0, 1e-9);
+    EXPECT_NEAR(foot, 31.4, 1.0);
+
+    const RyGeImpLinearEnt3d above({0, 2, 0}, {1, 0, 0}, false, false);
+    EXPECT_NEAR(wave.distanceToCurve(above), 2.0 - highestSample, 1e-7);
+    RyGeImpNurbCurve3d other = wave;
+    other.rotateBy(0.01, {0, 0, 1}, {});
+    other.translateBy({0.3, 2, 0.5});
+    const CurvePointPair pair = wave.getClosestPointsToCurve(other);
+    double smallest = infinity;
+    for (int i = 0; i <= 4000; ++i)
+        smallest = std::min(smallest, wave.distanceToPoint(other.evalPoint(5e-4 * waves * i)));
+    EXPECT_LE(pair.distance(), smallest + 1e-9);
+    EXPECT_EQ(pair.onOther.point, other.evalPoint(pair.onOther.parameter));
+    const RyGeCircularArc3d arc({highest, 4, 0}, {0, 0, 1}, {1, 0, 0}, 1.0, 0.0, 2 * pi);
+    EXPECT_NEAR(arc.distanceToCurve(wave), wave.distanceToPoint(arc.centre()) - 1.0, 1e-9);
 }
 
 TEST(NurbCurves, OtherKnotsKeepTheShape)

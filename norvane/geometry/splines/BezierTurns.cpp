@@ -1,4 +1,4 @@
-#include "norvane/geometry/splines/BezierFeet.h"
+#include "norvane/geometry/splines/BezierTurns.h"
 
 #include <algorithm>
 #include <cmath>
@@ -33,41 +33,36 @@ void AddProduct(const Coefficients& a, const Coefficients& b, double sign, Coeff
     }
 }
 
-/// Bernstein coefficients of a polynomial with the sign of the derivative of the distance.
-Coefficients SlopeOfDistance(std::span<const WeightedPoint> points)
-{
-    const int degree = static_cast<int>(points.size()) - 1;
-    const auto factors = [&](double WeightedPoint::*coordinate) {
-        Coefficients result(degree + 1);
-        ForEachBinomial(degree,
-                        [&](int i, double binomial) { result[i] = binomial * points[i].*coordinate; });
-        return result;
-    };
-    const auto derivative = [&](double WeightedPoint::*coordinate) {
-        Coefficients result(degree);
-        ForEachBinomial(degree - 1, [&](int i, double binomial) {
-            result[i] = binomial * (points[i + 1].*coordinate - points[i].*coordinate);
-        });
-        return result;
-    };
+/// A polynomial with the factors of t^i (1 - t)^(n - i), from one coordinate of the control points, and its
+/// derivative but for a positive factor.
+struct Coordinate {
+    Coefficients value, derivative;
 
-    // With the weighted point p and the weight w the distance is |p| / w, and the polynomial
-    // p p' w - p p w', in which p p' is enough as long as the weight stays the same.
-    Coefficients slope(2 * degree), square(2 * degree + 1);
-    for (const auto coordinate : {&WeightedPoint::x, &WeightedPoint::y, &WeightedPoint::z}) {
-        const Coefficients p = factors(coordinate);
-        AddProduct(p, derivative(coordinate), 1.0, slope);
-        AddProduct(p, p, 1.0, square);
+    Coordinate(std::span<const WeightedPoint> points, double WeightedPoint::*coordinate)
+    {
+        const int degree = static_cast<int>(points.size()) - 1;
+        value.assign(degree + 1, 0.0);
+        ForEachBinomial(degree, [&](int i, double binomial) { value[i] = binomial * points[i].*coordinate; });
+        derivative.assign(degree, 0.0);
+        ForEachBinomial(degree - 1, [&](int i, double binomial) {
+            derivative[i] = binomial * (points[i + 1].*coordinate - points[i].*coordinate);
+        });
     }
-    const Coefficients weight = factors(&WeightedPoint::w), weightChange = derivative(&WeightedPoint::w);
-    if (std::any_of(weightChange.begin(), weightChange.end(), [](double change) { return change != 0.0; })) {
-        Coefficients rational(3 * degree);
-        AddProduct(slope, weight, 1.0, rational);
-        AddProduct(square, weightChange, -1.0, rational);
-        slope = rational;
+};
+
+/// Bernstein coefficients of f' w - f w', which has the sign of the derivative of f / w. f' alone has it as
+/// long as the weight stays the same.
+Coefficients SlopeOfQuotient(Coefficients derivative, const Coefficients& value, const Coordinate& weight)
+{
+    const auto isNotZero = [](double change) { return change != 0.0; };
+    if (std::any_of(weight.derivative.begin(), weight.derivative.end(), isNotZero)) {
+        Coefficients slope(derivative.size() + weight.value.size() - 1);
+        AddProduct(derivative, weight.value, 1.0, slope);
+        AddProduct(value, weight.derivative, -1.0, slope);
+        derivative = slope;
     }
-    ForEachBinomial(slope.size() - 1, [&](int i, double binomial) { slope[i] /= binomial; });
-    return slope;
+    ForEachBinomial(derivative.size() - 1, [&](int i, double binomial) { derivative[i] /= binomial; });
+    return derivative;
 }
 
 /// De Casteljau's construction: the halves of a polynomial, each on a range from 0 to 1 of its own.
@@ -92,10 +87,10 @@ double ValueAt(const Coefficients& c, double t)
     return value;
 }
 
-/// Finds where a polynomial rises through zero.
-class RiseFinder {
+/// Finds where a polynomial changes its sign.
+class SignChanges {
 public:
-    explicit RiseFinder(const Coefficients& polynomial)
+    explicit SignChanges(const Coefficients& polynomial)
     {
         constexpr double rounding = 1e-15;
         for (const double c : polynomial)
@@ -103,7 +98,7 @@ public:
         search(polynomial, 0.0, 1.0);
     }
 
-    const InlineArray<double, 8>& rises() const { return rises_; }
+    const InlineArray<double, 8>& places() const { return places_; }
 
 private:
     void search(const Coefficients& c, double from, double to)
@@ -112,38 +107,55 @@ private:
         double last = 0.0;
         for (const double value : c) {
             if (!(std::abs(value) > negligible_)) continue;
-            changes += value * last < 0.0;
+            changes += last != 0.0 && (value < 0.0) != (last < 0.0);
             last = value;
         }
-        if (changes == 0 || (changes == 1 && last < 0.0)) return;
+        if (changes == 0) return;
 
         constexpr double narrowest = 1e-8;
         if (changes == 1 && std::abs(c[0]) > negligible_ && std::abs(c[c.size() - 1]) > negligible_) {
             const NmFunc polynomial([&c](double t) { return ValueAt(c, t); });
             double root = 0.5;
             polynomial.findRootBetween(root, 0.0, 1.0, negligible_);
-            rises_.append(std::lerp(from, to, root));
+            places_.append(std::lerp(from, to, root));
         } else if (to - from < narrowest) {
-            rises_.append(from);
+            places_.append(from);
         } else {
             const auto [lower, upper] = Halves(c);
             const double middle = 0.5 * (from + to);
             search(lower, from, middle);
-            if (std::abs(upper[0]) <= negligible_) rises_.append(middle);
+            if (std::abs(upper[0]) <= negligible_) places_.append(middle);
             search(upper, middle, to);
         }
     }
 
     double negligible_ = 0.0;
-    InlineArray<double, 8> rises_;
+    InlineArray<double, 8> places_;
 };
 
 }  // namespace
 
-InlineArray<double, 8> FeetOnBezier(std::span<const WeightedPoint> points)
+InlineArray<double, 8> TurnsOfDistance(std::span<const WeightedPoint> points)
 {
     if (points.size() < 2) return {};
-    return RiseFinder(SlopeOfDistance(points)).rises();
+    // Half the derivative of the squared distance from the weighted point, and the squared distance. The
+    // weight enters it squared, too, which makes up for the half.
+    const int degree = static_cast<int>(points.size()) - 1;
+    Coefficients derivative(2 * degree), square(2 * degree + 1);
+    for (const auto axis : {&WeightedPoint::x, &WeightedPoint::y, &WeightedPoint::z}) {
+        const Coordinate coordinate(points, axis);
+        AddProduct(coordinate.value, coordinate.derivative, 1.0, derivative);
+        AddProduct(coordinate.value, coordinate.value, 1.0, square);
+    }
+    return SignChanges(SlopeOfQuotient(derivative, square, {points, &WeightedPoint::w})).places();
+}
+
+InlineArray<double, 8> TurnsOfHeight(std::span<const WeightedPoint> points)
+{
+    if (points.size() < 2) return {};
+    const Coordinate height(points, &WeightedPoint::x);
+    return SignChanges(SlopeOfQuotient(height.derivative, height.value, {points, &WeightedPoint::w}))
+        .places();
 }
 
 }  // namespace Norvane::Ko::detail
