@@ -188,11 +188,12 @@ void ShowSegments(PCDataHandle& data, ConsoleProgress& progress)
     std::printf("Segments: %zu smooth surfaces, the largest of %zu points\n", segments.size(), largest);
 }
 
-void ShowTerrain(PCDataHandle& data, ConsoleProgress& progress)
+void ShowScene(PCDataHandle& data, ConsoleProgress& progress)
 {
-    TerrainExtractResult result;
-    if (!HasResult("Terrain", ExtractTerrainPoints(data, {}, result, &progress))) return;
-    std::printf("Terrain: %zu points lie on the ground\n", result.terrainIndices.size());
+    ObjectSegmentResult result;
+    if (!HasResult("Scene", SceneSegment(data, {}, result, &progress))) return;
+    std::printf("Scene: %zu points lie on the ground; objects on it: %zu\n", result.segments[0].size(),
+                result.segments.size() - 1);
 }
 
 void ShowRoads(PCDataHandle& data, ConsoleProgress& progress)
@@ -256,7 +257,7 @@ int main(int argc, char** argv)
         ShowLevels(data, progress);
         ShowOutline(data, progress);
         ShowSegments(data, progress);
-        ShowTerrain(data, progress);
+        ShowScene(data, progress);
         ShowRoads(data, progress);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "norvane_demo: %s\n", error.what());

@@ -97,6 +97,21 @@ struct TerrainExtractResult {
 NORVANE_API ErrorCode ExtractTerrainPoints(PCDataHandle& handle, const TerrainExtractOption& option,
                                            TerrainExtractResult& result, IProgressCallback* callback);
 
+struct ObjectSegmentResult {
+    /// Which points belong to each part of the scan. The lists are appended to.
+    std::vector<std::vector<int>> segments;
+};
+
+/// Splits a scan into the bare earth, which comes first, and the objects on it. Objects are at least some
+/// metres apart; larger ones, like houses, may come in several pieces. Stray points are in none. Of the
+/// option only `cellFactor` and `slopeAngle` count. Looks at some thousand neighbours of each point of an
+/// object.
+///
+/// The codes are those of `ExtractTerrainPoints`. `Failed` also when there are fewer than 2 points besides
+/// the bare earth; the result then holds that, as after a cancel in a later stage.
+NORVANE_API ErrorCode SceneSegment(PCDataHandle& handle, const TerrainExtractOption& option,
+                                   ObjectSegmentResult& result, IProgressCallback* callback);
+
 struct RoadNetworkFilterOption {
     /// Only classifies the points.
     bool skipRasterStage = false;

@@ -89,6 +89,7 @@ const std::vector<Operation>& Operations()
         {"SegmentPoints_Diff", Segment(SegmentPoints_Diff)},
         {"GroundFilteringEx", FilterGround},
         {"ExtractTerrainPoints", With(ExtractTerrainPoints, {})},
+        {"SceneSegment", With(SceneSegment, {})},
         {"RoadNetworkFilteringEx", With(RoadNetworkFilteringEx, defaultRoadNetworkFilterOption())},
         {"SlicePoints", With(SlicePoints, {{0, 0, 1}, {0, 0, 1}, SliceType::Intersection})},
         {"MultiSlicePoints",

@@ -33,5 +33,17 @@ void ExtractTerrain(benchmark::State& state)
 }
 BENCHMARK(ExtractTerrain)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);
 
+void SegmentScene(benchmark::State& state)
+{
+    const LandscapeScan scan = ScanHills(state);
+    for (auto _ : state) {
+        TestData data(scan.points);
+        ObjectSegmentResult result;
+        SceneSegment(data.handle, {}, result, nullptr);
+        state.counters["segments"] = static_cast<double>(result.segments.size());
+    }
+}
+BENCHMARK(SegmentScene)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);
+
 }  // namespace
 }  // namespace Norvane::Ko

@@ -1,0 +1,89 @@
+#include "norvane/Algorithm/lidar/ClusterTree.h"
+#include "norvane/Algorithm/lidar/MeanShiftClustering.h"
+#include "norvane/Algorithm/lidar/TerrainFilter.h"
+#include "norvane/core/operations/RequestFrame.h"
+
+namespace Norvane::Ko {
+
+namespace {
+
+using namespace detail;
+
+/// The numbers from 0 to `count` - 1 that are not in `left`.
+std::vector<int> AllBut(const std::vector<int>& left, std::size_t count)
+{
+    std::vector<bool> isLeft(count);
+    for (const int i : left)
+        isLeft[i] = true;
+    std::vector<int> others;
+    for (std::size_t i = 0; i < count; ++i) {
+        if (!isLeft[i]) others.push_back(static_cast<int>(i));
+    }
+    return others;
+}
+
+/// Splits `points` into objects, each with the places of its points.
+ErrorCode FindObjects(const std::vector<RyGePoint3d>& points, double spacing,
+                      std::vector<std::vector<int>>& objects, Progress& progress)
+{
+    std::vector<PointCluster> clusters;
+    ClusterTree tree;
+    std::vector<std::vector<std::size_t>> groups;
+    Progress clustering, connecting, grouping;
+    progress.createSubProgress(0.6, clustering);
+    ErrorCode code = BuildPointClusters(points, spacing, clusters, clustering);
+    if (code != ErrorCode::Success) return code;
+    progress.createSubProgress(0.1, connecting);
+    code = BuildClusterTree(points, clusters, tree, connecting);
+    if (code != ErrorCode::Success) return code;
+    progress.createSubProgress(0.1, grouping);
+    code = GroupClusters(clusters, tree, groups, grouping);
+    if (code != ErrorCode::Success) return code;
+
+    for (const std::vector<std::size_t>& group : groups) {
+        std::vector<int>& object = objects.emplace_back();
+        for (const std::size_t cluster : group)
+            object.insert(object.end(), clusters[cluster].members.begin(), clusters[cluster].members.end());
+    }
+    return ErrorCode::Success;
+}
+
+ErrorCode SegmentScene(const TerrainScan& scan, ObjectSegmentResult& result, Progress& progress)
+{
+    std::vector<int> terrain;
+    {
+        Progress filtering;
+        progress.createSubProgress(0.2, filtering);
+        const ErrorCode code = FilterTerrainPoints(scan, terrain, filtering);
+        if (code != ErrorCode::Success) return code;
+    }
+    const std::vector<int> others = AllBut(terrain, scan.points.size());
+    result.segments.push_back(std::move(terrain));
+
+    std::vector<RyGePoint3d> points;
+    points.reserve(others.size());
+    for (const int i : others)
+        points.push_back(scan.points[i]);
+    std::vector<std::vector<int>> objects;
+    const ErrorCode code = FindObjects(points, scan.spacing, objects, progress);
+    if (code != ErrorCode::Success) return code;
+    for (std::vector<int>& object : objects) {
+        for (int& i : object)
+            i = others[i];
+        result.segments.push_back(std::move(object));
+    }
+    return ErrorCode::Success;
+}
+
+}  // namespace
+
+ErrorCode SceneSegment(PCDataHandle& handle, const TerrainExtractOption& option, ObjectSegmentResult& result,
+                       IProgressCallback* callback)
+{
+    RequestFrame frame(callback, "Point Cloud Segmentation");
+    TerrainScan scan;
+    const ErrorCode code = ReadTerrainScan(handle, option, scan);
+    return code == ErrorCode::Success ? SegmentScene(scan, result, frame.progress()) : code;
+}
+
+}  // namespace Norvane::Ko
