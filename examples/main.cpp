@@ -176,6 +176,26 @@ void ShowOutline(PCDataHandle& data, ConsoleProgress& progress)
         std::printf("  from (%.2f, %.2f) to (%.2f, %.2f)\n", side.d1, side.d0, side.d3, side.d2);
 }
 
+void ShowMainPlane(PCDataHandle& data, ConsoleProgress& progress)
+{
+    MainPlaneExtractResult plane;
+    if (!HasResult("Largest level plane",
+                   ExtractMainPlane(data, defaultPlaneOption(), {0, 0, 1}, plane, &progress)))
+        return;
+    std::printf("Largest level plane: at a height of %.2f, %zu points within %zu sides\n", plane.centre.z,
+                plane.points.size(), plane.curves.size());
+}
+
+void ShowPickedWall(PCDataHandle& data, ConsoleProgress& progress)
+{
+    const Point3d low = data.getMinPoint(), high = data.getMaxPoint();
+    const ExtendPerpendicularPlaneOption option = defaultExtendPerpendicularPlaneOption(
+        {low.x, (low.y + high.y) / 2, (low.z + high.z) / 2}, {1, 0, 0}, 0.02);
+    ExtendPerpendicularPlaneResult wall;
+    if (!HasResult("Picked wall", ExtendPerpendicularPlane(data, option, wall, &progress))) return;
+    std::printf("Picked wall: %zu points around x = %.2f\n", wall.points.size(), wall.centre.x);
+}
+
 void ShowSegments(PCDataHandle& data, ConsoleProgress& progress)
 {
     std::vector<PCDataHandle> segments;
@@ -256,6 +276,8 @@ int main(int argc, char** argv)
         ShowFloorPlan(data, progress);
         ShowLevels(data, progress);
         ShowOutline(data, progress);
+        ShowMainPlane(data, progress);
+        ShowPickedWall(data, progress);
         ShowSegments(data, progress);
         ShowScene(data, progress);
         ShowRoads(data, progress);

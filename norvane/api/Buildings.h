@@ -4,7 +4,9 @@
 
 #include "norvane/Export.h"
 #include "norvane/api/Defaults.h"
+#include "norvane/api/Planes.h"
 #include "norvane/api/PointData.h"
+#include "norvane/api/Slices.h"
 
 namespace Norvane::Ko {
 
@@ -173,5 +175,42 @@ struct ExtractFacadeOption {
 /// none along the wall, InvalidInput for a cell size that is not positive; `result` then stays as it was.
 NORVANE_API ErrorCode ExtractFacade(PCDataHandle& handle, const ExtractFacadeOption& option,
                                     HoleInfoResult& result, IProgressCallback* callback);
+
+/// The outline of `ExtractMainPlane` stands in the fields that tell the boundary. `closed` is always 0.
+using MainPlaneExtractResult = Plane;
+
+/// Finds the largest plane that lies across `direction`, a unit vector, within some 10 degrees: the floor or
+/// the roof when that is the way up. Its boundary is the outline of its points as `GenerateOutline` finds it,
+/// looking along `direction`.
+///
+/// Reads the distance factor of the option, and the angle tolerance for the outline. Failed when there is no
+/// such plane; `result` then stays as it was. When there is a plane, but no outline of it, `result` holds the
+/// plane and the code tells why.
+NORVANE_API ErrorCode ExtractMainPlane(PCDataHandle& handle, const PlaneOption& option,
+                                       const Vector3d& direction, MainPlaneExtractResult& result,
+                                       IProgressCallback* callback);
+
+struct ExtendPerpendicularPlaneOption {
+    /// How the plane grows: the angle, the distances and the least size count. With `computeBoundary` also
+    /// its rim is found, as `boundaryMode` says.
+    AutoPlaneOption plane;
+    /// Where it grows from: a point of the plane and its normal there. Only points in this slab count.
+    PointsFromSlicePlaneOption slice;
+};
+/// For a plane without rim, of points at most `distance` from it.
+NORVANE_API ExtendPerpendicularPlaneOption defaultExtendPerpendicularPlaneOption(Point3d point,
+                                                                                 Vector3d normal,
+                                                                                 double distance);
+
+using ExtendPerpendicularPlaneResult = Plane;
+
+/// Finds the plane around a point that was picked in a section, for instance a wall in a floor plan. A plane
+/// that is smaller than the option asks for comes back without points. Failed when there is no point in the
+/// slab and for a point outside of the data, InvalidInput for data of fewer than 20 points or a normal
+/// without direction; `result` then stays as it was.
+NORVANE_API ErrorCode ExtendPerpendicularPlane(PCDataHandle& handle,
+                                               const ExtendPerpendicularPlaneOption& option,
+                                               ExtendPerpendicularPlaneResult& result,
+                                               IProgressCallback* callback);
 
 }  // namespace Norvane::Ko

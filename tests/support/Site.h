@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <vector>
 
 #include "norvane/core/data/ValueConversions.h"
@@ -24,6 +25,13 @@ struct Site {
         return points;
     }
 };
+
+/// Whether a normal, of either sign, is off by less than half a degree.
+inline bool IsAlong(const Vector3d& normal, const RyGeVector3d& expected)
+{
+    constexpr double cosine = 0.99996;
+    return std::abs(ToRyGeVector3d(normal).dotProduct(expected)) > cosine;
+}
 
 /// At the origin, in map coordinates and tilted.
 inline const std::vector<Site> sites = {

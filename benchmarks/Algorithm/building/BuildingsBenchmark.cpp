@@ -55,5 +55,29 @@ void OutlineOfHouse(benchmark::State& state)
 }
 BENCHMARK(OutlineOfHouse)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
 
+void MainPlaneOfHouse(benchmark::State& state)
+{
+    PCDataHandle& handle = ScannedHouse(state.range(0));
+    for (auto _ : state) {
+        MainPlaneExtractResult result;
+        ExtractMainPlane(handle, {}, {0, 0, 1}, result, nullptr);
+        state.counters["sides"] = static_cast<double>(result.curves.size());
+    }
+}
+BENCHMARK(MainPlaneOfHouse)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+
+void PickedWallOfHouse(benchmark::State& state)
+{
+    PCDataHandle& handle = ScannedHouse(state.range(0));
+    const ExtendPerpendicularPlaneOption option =
+        defaultExtendPerpendicularPlaneOption({-0.4, 1.0, 1.0}, {1, 0, 0}, 0.01);
+    for (auto _ : state) {
+        ExtendPerpendicularPlaneResult result;
+        ExtendPerpendicularPlane(handle, option, result, nullptr);
+        state.counters["points"] = static_cast<double>(result.points.size());
+    }
+}
+BENCHMARK(PickedWallOfHouse)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+
 }  // namespace
 }  // namespace Norvane::Ko

@@ -1,0 +1,61 @@
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+#include "norvane/api/Buildings.h"
+#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/operations/RequestFrame.h"
+
+namespace Norvane::Ko {
+
+namespace {
+
+/// The largest plane across the direction. `Failed` when there is none.
+ErrorCode FindPlaneAcross(PCDataHandle& handle, const PlaneOption& option, const Vector3d& direction,
+                          Plane& plane, IProgressCallback* callback)
+{
+    constexpr double smallestCosine = 0.984;
+    PlaneDetectOption detection;
+    detection.useAbsoluteDistance = false;
+    detection.angleTolerance = option.angleTolerance;
+    detection.distanceFactor = option.distanceFactor;
+    detection.useDirection = false;
+    PlaneResult found;
+    std::vector<PlaneEdge> edges;
+    if (DetectPlanes(handle, detection, found, edges, callback) == ErrorCode::Cancelled)
+        return ErrorCode::Cancelled;
+
+    const RyGeVector3d across = ToRyGeVector3d(direction);
+    const auto main = std::ranges::find_if(found.planes, [&](const Plane& candidate) {
+        return std::abs(ToRyGeVector3d(candidate.normal).dotProduct(across)) > smallestCosine;
+    });
+    if (main == found.planes.end()) return ErrorCode::Failed;
+    plane = std::move(*main);
+    return ErrorCode::Success;
+}
+
+}  // namespace
+
+ErrorCode ExtractMainPlane(PCDataHandle& handle, const PlaneOption& option, const Vector3d& direction,
+                           MainPlaneExtractResult& result, IProgressCallback* callback)
+{
+    const detail::RequestFrame frame(callback, "Extracting ");
+    ErrorCode code = FindPlaneAcross(handle, option, direction, result, callback);
+    if (code != ErrorCode::Success) return code;
+
+    PCDataHandle points;
+    const ScopeDataHandle owner(points);
+    code = PCDataFactory::getFactory().initializePCData(points, result.points, false, nullptr);
+    if (code != ErrorCode::Success) return code;
+    OutlineResult outline;
+    code =
+        GenerateOutline(points, {.upDirection = direction, .regularizationTolerance = option.angleTolerance},
+                        outline, callback);
+    if (code != ErrorCode::Success) return code;
+    result.boundaryPoints = std::move(outline.outlinePoints);
+    std::ranges::copy(outline.toWorld, result.frame);
+    std::ranges::move(outline.outlineCurves, std::back_inserter(result.curves));
+    return ErrorCode::Success;
+}
+
+}  // namespace Norvane::Ko
