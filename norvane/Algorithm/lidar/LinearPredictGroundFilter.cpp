@@ -1,6 +1,5 @@
 #include "norvane/Algorithm/lidar/LinearPredictGroundFilter.h"
 
-#include <cmath>
 #include <cstdint>
 #include <numeric>
 #include <span>
@@ -9,17 +8,13 @@
 #include "norvane/Algorithm/lidar/GroundTile.h"
 #include "norvane/Algorithm/lidar/PlanCells.h"
 #include "norvane/core/data/PointRecords.h"
+#include "norvane/core/numeric/IsSize.h"
 
 namespace Norvane::Ko {
 
 using namespace detail;
 
 namespace {
-
-bool IsSize(double value)
-{
-    return std::isfinite(value) && value > 0.0;
-}
 
 ErrorCode FilterTiles(std::span<PCPoint> records, const PlanCells& tiles, const GroundFilterOption& option,
                       std::vector<RyGePoint3d>& terrainPoints, Progress& progress)

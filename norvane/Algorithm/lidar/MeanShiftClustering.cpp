@@ -7,6 +7,7 @@
 #include <optional>
 #include <utility>
 
+#include "norvane/core/fitting/Centroid.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 
 namespace Norvane::Ko::detail {
@@ -152,14 +153,8 @@ ErrorCode BuildPointClusters(const std::vector<RyGePoint3d>& points, double spac
         if (cluster == clusters.size()) clusters.emplace_back();
         clusters[cluster].members.push_back(static_cast<int>(i));
     }
-    for (PointCluster& cluster : clusters) {
-        // From the first member on, sums in map coordinates lose no digits.
-        const RyGePoint3d& origin = points[cluster.members.front()];
-        RyGeVector3d sum;
-        for (const int i : cluster.members)
-            sum += points[i] - origin;
-        cluster.centre = origin + 1.0 / static_cast<double>(cluster.members.size()) * sum;
-    }
+    for (PointCluster& cluster : clusters)
+        cluster.centre = Centroid(points, cluster.members);
     return ErrorCode::Success;
 }
 

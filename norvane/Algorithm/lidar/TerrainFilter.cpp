@@ -3,23 +3,21 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <ranges>
 
 #include "norvane/Algorithm/lidar/FilledCells.h"
 #include "norvane/core/data/DataAccess.h"
 #include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/fitting/Centroid.h"
 #include "norvane/core/fitting/Scatter.h"
 #include "norvane/core/grids/BBox.h"
 #include "norvane/core/grids/CellArray.h"
+#include "norvane/core/numeric/IsSize.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
 
 namespace Norvane::Ko::detail {
 
 namespace {
-
-bool IsSize(double value)
-{
-    return std::isfinite(value) && value > 0.0;
-}
 
 /// Squares over the ground plan. Rows run along y, columns along x.
 class TerrainGrid {
@@ -31,10 +29,18 @@ public:
         corner_ = box.minimum;
     }
 
-    FilledCells::Place placeOf(std::size_t i) const
+    /// The squares that hold some of the points.
+    template <class Indices>
+    FilledCells cellsOf(const Indices& indices) const
     {
-        const RyGeVector3d offset = points_[i] - corner_;
-        return {std::floor(offset.y / side_), std::floor(offset.x / side_), static_cast<std::uint32_t>(i)};
+        std::vector<FilledCells::Place> places;
+        places.reserve(indices.size());
+        for (const auto i : indices) {
+            const RyGeVector3d offset = points_[i] - corner_;
+            places.push_back(
+                {std::floor(offset.y / side_), std::floor(offset.x / side_), static_cast<std::uint32_t>(i)});
+        }
+        return FilledCells(std::move(places));
     }
 
     RyGePoint3d middleOf(const FilledCells::Cell& cell, double z) const
@@ -48,26 +54,28 @@ private:
     RyGePoint3d corner_;
 };
 
-/// Appends the points of each cell that lie no more than `limit` above its lowest. False after a cancel.
-bool KeepCellLowPoints(const std::vector<RyGePoint3d>& points, const FilledCells& cells, double limit,
-                       std::vector<std::uint32_t>& low, Progress& progress)
+/// Appends the points that lie no higher above the lowest of their square than this is wide. False after a
+/// cancel.
+bool KeepCellLowPoints(const TerrainScan& scan, std::vector<std::uint32_t>& low, Progress& progress)
 {
-    ProgressTicker ticker(progress, cells.cells().size());
+    const std::vector<RyGePoint3d>& points = scan.points;
+    const FilledCells filled = TerrainGrid(scan).cellsOf(std::views::iota(std::size_t{0}, points.size()));
+    ProgressTicker ticker(progress, filled.cells().size());
     std::size_t done = 0;
-    for (const FilledCells::Cell& cell : cells.cells()) {
+    for (const FilledCells::Cell& cell : filled.cells()) {
         if (ticker.tick(done++)) return false;
         double lowest = BBox::farthest;
         for (const std::uint32_t i : cell.points)
             lowest = std::min(lowest, points[i].z);
         for (const std::uint32_t i : cell.points) {
-            if (!(points[i].z - lowest > limit)) low.push_back(i);
+            if (points[i].z - lowest <= scan.scale.gridCell()) low.push_back(i);
         }
     }
     return true;
 }
 
 /// The direction in which the points spread most in the ground plan. Nothing when they are too far apart.
-std::optional<RyGeVector3d> PrincipalHorizontalAxis(const std::vector<RyGePoint3d>& points)
+std::optional<RyGeVector2d> PrincipalHorizontalAxis(const std::vector<RyGePoint3d>& points)
 {
     RyGeVector3d sum;
     for (const RyGePoint3d& p : points)
@@ -83,7 +91,24 @@ std::optional<RyGeVector3d> PrincipalHorizontalAxis(const std::vector<RyGePoint3
     double values[n], vectors[n * n];
     if (!SymmetricEigenDecompose(scatter.matrix().data(), n, values, vectors, tolerance)) return {};
     const std::ptrdiff_t largest = std::max_element(values, values + n) - values;
-    return RyGeVector3d{vectors[largest], vectors[n + largest], vectors[2 * n + largest]};
+    return RyGeVector2d{vectors[largest], vectors[n + largest]};
+}
+
+/// The listed points, turned so that they spread most along x. Empty when they are too far apart.
+std::vector<RyGePoint3d> TurnToMainDirection(const std::vector<RyGePoint3d>& points,
+                                             const std::vector<std::uint32_t>& indices)
+{
+    // Seen from one of them, points in map coordinates have the same axis as points around the origin.
+    const RyGePoint3d& first = points[indices.front()];
+    std::vector<RyGePoint3d> turned;
+    turned.reserve(indices.size());
+    for (const std::uint32_t i : indices)
+        turned.push_back({points[i].x - first.x, points[i].y - first.y, points[i].z});
+    const std::optional<RyGeVector2d> axis = PrincipalHorizontalAxis(turned);
+    if (!axis) return {};
+    for (RyGePoint3d& p : turned)
+        p = {axis->x * p.x + axis->y * p.y, axis->y * p.x - axis->x * p.y, p.z};
+    return turned;
 }
 
 }  // namespace
@@ -103,39 +128,24 @@ ErrorCode ReadTerrainScan(PCDataHandle& handle, const TerrainExtractOption& opti
 
 ErrorCode FilterTerrainPoints(const TerrainScan& scan, std::vector<int>& terrain, Progress& progress)
 {
-    const std::vector<RyGePoint3d>& points = scan.points;
-    const TerrainGrid grid(scan);
-    std::vector<FilledCells::Place> places(points.size());
-    for (std::size_t i = 0; i < points.size(); ++i)
-        places[i] = grid.placeOf(i);
-
     std::vector<std::uint32_t> low;
     {
         Progress part;
         progress.createSubProgress(0.3, part);
-        if (!KeepCellLowPoints(points, FilledCells(std::move(places)), scan.scale.gridCell(), low, part))
-            return ErrorCode::Cancelled;
+        if (!KeepCellLowPoints(scan, low, part)) return ErrorCode::Cancelled;
     }
-
-    // Seen from one of them, points in map coordinates have the same axis as points around the origin.
-    std::vector<RyGePoint3d> candidates;
-    candidates.reserve(low.size());
-    for (const std::uint32_t i : low)
-        candidates.push_back({points[i].x - points[low[0]].x, points[i].y - points[low[0]].y, points[i].z});
-    const std::optional<RyGeVector3d> axis = PrincipalHorizontalAxis(candidates);
-    if (!axis) return ErrorCode::Failed;
-    for (RyGePoint3d& p : candidates)
-        p = {axis->x * p.x + axis->y * p.y, axis->y * p.x - axis->x * p.y, p.z};
+    const std::vector<RyGePoint3d> turned = TurnToMainDirection(scan.points, low);
+    if (turned.empty()) return ErrorCode::Failed;
     if (progress.isCancelled()) return ErrorCode::Cancelled;
     progress.setProgress(0.5);
 
     std::vector<std::uint32_t> selected;
-    ClassifyTerrainStrips(candidates, scan.scale, selected);
+    ClassifyTerrainStrips(turned, scan.scale, selected);
     if (progress.isCancelled()) return ErrorCode::Cancelled;
     progress.setProgress(0.9);
     terrain.reserve(terrain.size() + selected.size());
-    for (const std::uint32_t candidate : selected)
-        terrain.push_back(static_cast<int>(low[candidate]));
+    for (const std::uint32_t i : selected)
+        terrain.push_back(static_cast<int>(low[i]));
     return ErrorCode::Success;
 }
 
@@ -143,18 +153,10 @@ std::vector<Point3d> ExtractTerrainGridPoints(const TerrainScan& scan, const std
                                               bool cellCentreXY)
 {
     const TerrainGrid grid(scan);
-    std::vector<FilledCells::Place> places;
-    places.reserve(terrain.size());
-    for (const int i : terrain)
-        places.push_back(grid.placeOf(i));
-
+    const FilledCells filled = grid.cellsOf(terrain);
     std::vector<Point3d> gridPoints;
-    const FilledCells filled(std::move(places));
     for (const FilledCells::Cell& cell : filled.cells()) {
-        RyGeVector3d sum;
-        for (const std::uint32_t i : cell.points)
-            sum += scan.points[i] - RyGePoint3d{};
-        const RyGePoint3d mean = RyGePoint3d{} + 1.0 / static_cast<double>(cell.points.size()) * sum;
+        const RyGePoint3d mean = Centroid(scan.points, cell.points);
         gridPoints.push_back(ToPoint3d(cellCentreXY ? grid.middleOf(cell, mean.z) : mean));
     }
     return gridPoints;

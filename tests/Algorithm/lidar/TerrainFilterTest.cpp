@@ -57,6 +57,21 @@ TEST(TerrainFilter, MostOfALandscape)
     EXPECT_GT(right.others, 0.9);
 }
 
+TEST(TerrainFilter, ReadsDataOnDisk)
+{
+    PCDataPointReader reader;
+    reader.appendPoints(ScanTreetops().points);
+    PCDataHandle handle;
+    const ScopeDataHandle owner(handle);
+    ASSERT_EQ(PCDataFactory::getFactory().initializePCData(handle, reader, "terrain-test", false, nullptr),
+              ErrorCode::Success);
+    TerrainExtractResult result;
+    EXPECT_EQ(ExtractTerrainPoints(handle, {}, result, nullptr), ErrorCode::Success);
+    EXPECT_EQ(result.terrainIndices.size(), 3600U);
+    for (const int i : result.terrainIndices)
+        EXPECT_NEAR(handle.pointAt(i).z, 0.1 * handle.pointAt(i).y, 1e-9);
+}
+
 TEST(TerrainFilter, GridPointsAreALattice)
 {
     for (const Vector3d& movedBy : {Vector3d{}, Vector3d{5e6, 5e6, 300}}) {
