@@ -102,13 +102,13 @@ struct ObjectSegmentResult {
     std::vector<std::vector<int>> segments;
 };
 
-/// Splits a scan into the bare earth, which comes first, and the objects on it. Objects are at least some
-/// metres apart; larger ones, like houses, may come in several pieces. Stray points are in none. Of the
-/// option only `cellFactor` and `slopeAngle` count. Looks at some thousand neighbours of each point of an
-/// object.
+/// Splits a scan into the bare earth, which comes first, and the objects on it. Objects within a few metres
+/// of each other may come as one, large ones like houses in several pieces. Stray points are in none. Of the
+/// option only `cellFactor` and `slopeAngle` count. Looks at some thousand neighbours of each point above the
+/// ground.
 ///
 /// The codes are those of `ExtractTerrainPoints`. `Failed` also when there are fewer than 2 points besides
-/// the bare earth; the result then holds that, as after a cancel in a later stage.
+/// the bare earth; the result then holds that, as it may after a cancel.
 NORVANE_API ErrorCode SceneSegment(PCDataHandle& handle, const TerrainExtractOption& option,
                                    ObjectSegmentResult& result, IProgressCallback* callback);
 
