@@ -163,7 +163,7 @@ struct HoleInfoResult {
 
 struct ExtractFacadeOption {
     /// The wall is searched in squares of this size, in multiples of the mean point spacing. Openings are at
-    /// least some five of them wide and high.
+    /// least some five of them wide, high and apart.
     double cellFactor = 4.0;
     /// Has no effect.
     Vector3d normal = {};
@@ -175,6 +175,20 @@ struct ExtractFacadeOption {
 /// none along the wall, InvalidInput for a cell size that is not positive; `result` then stays as it was.
 NORVANE_API ErrorCode ExtractFacade(PCDataHandle& handle, const ExtractFacadeOption& option,
                                     HoleInfoResult& result, IProgressCallback* callback);
+
+struct HoleInfoOption {
+    /// The surface is searched in squares of this size, in multiples of the mean point spacing. Smaller ones
+    /// find smaller holes, but also the gaps between unevenly scattered points.
+    double cellFactor = 5.0;
+};
+
+/// Finds the hole in the scan of a wall, a slab or another flat surface, and the rectangle around it; around
+/// all of them when there are several. Sides within some 11 degrees of the axes count as parallel. Failed
+/// when there is none that the surface closes in on all sides, and InvalidInput for a cell size that is not
+/// positive; `result` then stays as it was. Failed also for a hole without a straight side, of which the
+/// result has only the points.
+NORVANE_API ErrorCode ExtractHole(PCDataHandle& handle, const HoleInfoOption& option, HoleInfoResult& result,
+                                  IProgressCallback* callback);
 
 /// The outline of `ExtractMainPlane` stands in the fields that tell the boundary. `closed` is always 0.
 using MainPlaneExtractResult = Plane;

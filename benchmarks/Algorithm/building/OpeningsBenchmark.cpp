@@ -39,5 +39,27 @@ void OpeningsInFacade(benchmark::State& state)
 }
 BENCHMARK(OpeningsInFacade)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
 
+void HoleInSlab(benchmark::State& state)
+{
+    // A slab of 15 x 10 with a shaft of 3 x 2.
+    const double spacing = std::sqrt(144.0 / static_cast<double>(state.range(0)));
+    Scene scene(spacing, 0.001);
+    scene.addRectangle({0, 0, 0}, {15, 0, 0}, {0, 10, 0});
+    scene.shuffle();
+    std::vector<Point3d> points = scene.hostPoints();
+    std::erase_if(points, [](const Point3d& p) { return p.x > 5.0 && p.x < 8.0 && p.y > 4.0 && p.y < 6.0; });
+    points.push_back({1e6, 1e7, 1e5});
+
+    PCDataHandle handle;
+    const ScopeDataHandle owner(handle);
+    PCDataFactory::getFactory().initializePCData(handle, points, false, nullptr);
+    for (auto _ : state) {
+        HoleInfoResult result;
+        ExtractHole(handle, {}, result, nullptr);
+        state.counters["area"] = result.width * result.height;
+    }
+}
+BENCHMARK(HoleInSlab)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+
 }  // namespace
 }  // namespace Norvane::Ko

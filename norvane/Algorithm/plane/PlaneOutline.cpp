@@ -31,9 +31,7 @@ std::vector<RyGePoint3d> FindRim(const std::vector<RyGePoint3d>& points, const P
                                  double spacing)
 {
     constexpr double cellFactor = 4.0;
-    PlaneFrame turned = frame;
-    turned.u = (frame.u + frame.v).normalized();
-    turned.v = (frame.v - frame.u).normalized();
+    const PlaneFrame turned = frame.diagonal();
     std::vector<RyGePoint2d> rim = GridOutlinePoints(frame.project(points), spacing, cellFactor);
     std::vector<RyGePoint2d> rimInTurned = GridOutlinePoints(turned.project(points), spacing, cellFactor);
     return rim.size() >= rimInTurned.size() ? frame.lift(rim) : turned.lift(rimInTurned);

@@ -22,6 +22,14 @@ PlaneFrame::PlaneFrame(const RyGePoint3d& o, const DirectionAngles& normal)
     v = u.crossProduct(w);
 }
 
+PlaneFrame PlaneFrame::diagonal() const
+{
+    PlaneFrame result = *this;
+    result.u = (u + v).normalized();
+    result.v = (v - u).normalized();
+    return result;
+}
+
 std::vector<RyGePoint2d> PlaneFrame::project(const std::vector<RyGePoint3d>& points) const
 {
     std::vector<RyGePoint2d> projected;

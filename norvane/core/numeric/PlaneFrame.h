@@ -19,6 +19,9 @@ struct PlaneFrame {
     /// Turns with the azimuth of the normal even where the normal is all but vertical.
     PlaneFrame(const RyGePoint3d& origin, const DirectionAngles& normal);
 
+    /// The same frame with its axes turned by 45 degrees in the plane.
+    PlaneFrame diagonal() const;
+
     /// Coordinates of the foot of `p` on the plane.
     RyGePoint2d project(const RyGePoint3d& p) const
     {

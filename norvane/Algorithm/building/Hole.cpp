@@ -1,0 +1,62 @@
+#include <cmath>
+
+#include "norvane/Algorithm/building/HolePoints.h"
+#include "norvane/Algorithm/building/HoleRectangle.h"
+#include "norvane/Algorithm/building/PlanarPatch.h"
+#include "norvane/api/Buildings.h"
+#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/numeric/PlaneFrame.h"
+#include "norvane/core/operations/RequestFrame.h"
+
+namespace Norvane::Ko {
+
+namespace {
+
+/// The points along the rim of the hole. A side at 45 degrees to the cells that are searched leaves no trace
+/// in them; cells turned by as much see it best.
+std::vector<RyGePoint3d> FindRim(const std::vector<RyGePoint3d>& points, const detail::PlaneFrame& frame,
+                                 double cellSize)
+{
+    const detail::PlaneFrame turned = frame.diagonal();
+    const std::vector<RyGePoint2d> rim = detail::FindHolePoints(frame.project(points), cellSize);
+    const std::vector<RyGePoint2d> rimInTurned = detail::FindHolePoints(turned.project(points), cellSize);
+    return rim.size() >= rimInTurned.size() ? frame.lift(rim) : turned.lift(rimInTurned);
+}
+
+void WriteRectangle(const detail::HoleRectangle& rectangle, const detail::PlaneFrame& frame,
+                    HoleInfoResult& result)
+{
+    result.center = ToPoint2d(rectangle.centre);
+    result.width = rectangle.width;
+    result.height = rectangle.height;
+    result.axis1 = {rectangle.axis.x, rectangle.axis.y, 0.0};
+    result.axis2 = {-rectangle.axis.y, rectangle.axis.x, 0.0};
+    frame.writeTransform(result.toWorld);
+}
+
+}  // namespace
+
+ErrorCode ExtractHole(PCDataHandle& handle, const HoleInfoOption& option, HoleInfoResult& result,
+                      IProgressCallback* callback)
+{
+    constexpr std::size_t spacingSamples = 200;
+    detail::RequestFrame request(callback, "Hole reconstruction");
+    if (!(option.cellFactor > 0.0) || !std::isfinite(option.cellFactor)) return ErrorCode::InvalidInput;
+    const std::optional<detail::PlanarPatch> patch = detail::ReadPlanarPatch(handle, spacingSamples);
+    if (!patch) return ErrorCode::Failed;
+
+    const detail::PlaneFrame frame(patch->plane.centre, patch->plane.normal);
+    request.progress().setProgress(0.5);
+    if (request.isCancelled()) return ErrorCode::Cancelled;
+    const std::vector<RyGePoint3d> rim = FindRim(patch->points, frame, option.cellFactor * patch->spacing);
+    if (request.isCancelled()) return ErrorCode::Cancelled;
+    if (rim.empty()) return ErrorCode::Failed;
+    result.points = ToPoint3dVector(rim);
+    const std::optional<detail::HoleRectangle> rectangle =
+        detail::FitHoleRectangle(frame.project(rim), patch->spacing);
+    if (!rectangle) return ErrorCode::Failed;
+    WriteRectangle(*rectangle, frame, result);
+    return ErrorCode::Success;
+}
+
+}  // namespace Norvane::Ko
