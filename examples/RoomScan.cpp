@@ -53,6 +53,14 @@ public:
         }
     }
 
+    /// Removes what lies within a box: no echo comes back from a window.
+    void cutOut(const Point3d& low, const Point3d& high)
+    {
+        std::erase_if(points_, [&](const Point3d& p) {
+            return p.x > low.x && p.x < high.x && p.y > low.y && p.y < high.y && p.z > low.z && p.z < high.z;
+        });
+    }
+
     std::vector<Point3d> takePoints() { return std::move(points_); }
 
 private:
@@ -110,6 +118,7 @@ std::vector<Point3d> ScanRoom()
 {
     Scanner scanner;
     scanner.scanBox({0.0, 0.0, 0.0}, {5.0, 4.0, 2.7});
+    scanner.cutOut({-0.1, 1.4, 0.9}, {0.1, 2.8, 2.0});
     scanner.scanBox({0.3, 0.02, 0.0}, {1.3, 0.45, 1.9});
     ScanTable(scanner);
     ScanLamp(scanner);

@@ -92,6 +92,20 @@ void ShowSmoothing(PCDataHandle& data, ConsoleProgress& progress)
     std::printf("Smoothing: moves half of the points by less than %.4f\n", Median(shifts));
 }
 
+void ShowOpenings(const Plane& wall)
+{
+    PCDataHandle data;
+    const ScopeDataHandle owner(data);
+    HoleInfoResult result;
+    if (PCDataFactory::getFactory().initializePCData(data, wall.points, false, nullptr) !=
+            ErrorCode::Success ||
+        ExtractFacade(data, {}, result, nullptr) != ErrorCode::Success)
+        return;
+    for (std::size_t i = 0; i < result.openingMin.size(); ++i)
+        std::printf("    with an opening of %.2f x %.2f\n", result.openingMax[i].x - result.openingMin[i].x,
+                    result.openingMax[i].y - result.openingMin[i].y);
+}
+
 void ShowPlanes(PCDataHandle& data, ConsoleProgress& progress)
 {
     PlaneDetectOption option = defaultPlaneDetectOption({0, 0, 1}, 0.01);
@@ -101,10 +115,12 @@ void ShowPlanes(PCDataHandle& data, ConsoleProgress& progress)
     std::vector<PlaneEdge> edges;
     if (!HasResult("Planes", DetectPlanes(data, option, result, edges, &progress))) return;
     std::printf("Planes: %zu\n", result.planes.size());
-    for (const Plane& plane : result.planes)
+    for (const Plane& plane : result.planes) {
         std::printf("  %zu points around (%.2f, %.2f, %.2f), normal (%.2f, %.2f, %.2f)\n",
                     plane.points.size(), plane.centre.x, plane.centre.y, plane.centre.z, plane.normal.x,
                     plane.normal.y, plane.normal.z);
+        ShowOpenings(plane);
+    }
 }
 
 void ShowCylinders(PCDataHandle& data, ConsoleProgress& progress)
