@@ -51,7 +51,7 @@ ErrorCode ExtractFacadeWorker(const detail::PlanarPatch& patch, const ExtractFac
 
     Progress stage;
     progress.createSubProgress(0.3, stage);
-    const ErrorCode code = facade.cells.build(points, option.cellFactor * patch.spacing, stage);
+    const ErrorCode code = facade.cells.build(points, option.cellFactor * patch.spacing, 0, stage);
     if (code != ErrorCode::Success) return code;
     facade.edgePoints = detail::FindFacadeEdgePoints(facade.cells);
     facade.lines = detail::FindFacadeLines(facade.edgePoints, facade.cells.cellSize());

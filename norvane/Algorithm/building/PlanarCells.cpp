@@ -6,13 +6,14 @@
 
 namespace Norvane::Ko::detail {
 
-ErrorCode PlanarCells::build(const std::vector<RyGePoint2d>& points, double cellSize, Progress& progress)
+ErrorCode PlanarCells::build(const std::vector<RyGePoint2d>& points, double cellSize, int margin,
+                             Progress& progress)
 {
     constexpr double mostCells = 1e8;
     if (points.empty()) return ErrorCode::Failed;
     const auto [left, right] = std::ranges::minmax(points, {}, &RyGePoint2d::x);
     const auto [bottom, top] = std::ranges::minmax(points, {}, &RyGePoint2d::y);
-    const auto cellsOver = [&](double extent) { return std::floor(extent / cellSize) + 1.0; };
+    const auto cellsOver = [&](double extent) { return std::floor(extent / cellSize) + 1.0 + 2.0 * margin; };
     const double columns = cellsOver(right.x - left.x), rows = cellsOver(top.y - bottom.y);
     if (!(columns * rows <= mostCells)) return ErrorCode::Failed;
 
@@ -32,7 +33,7 @@ ErrorCode PlanarCells::build(const std::vector<RyGePoint2d>& points, double cell
         if (ticker.tick(i)) return ErrorCode::Cancelled;
         const int column = static_cast<int>((points[i].x - low_.x) / cellSize);
         const int row = static_cast<int>((points[i].y - low_.y) / cellSize);
-        cells[i] = numberOf(column, row);
+        cells[i] = numberOf(column + margin, row + margin);
         ++ends_[cells[i] + 2];
     }
     std::partial_sum(ends_.begin(), ends_.end(), ends_.begin());

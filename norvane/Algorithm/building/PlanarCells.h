@@ -15,9 +15,9 @@ namespace Norvane::Ko::detail {
 /// lower left corner on. Whatever lies outside of the cells is empty.
 class PlanarCells {
 public:
-    /// Lays cells of a positive size over the points. `Failed` when there would be more than 100 million of
-    /// them, and without points.
-    ErrorCode build(const std::vector<RyGePoint2d>& points, double cellSize, Progress& progress);
+    /// Lays cells of a positive size over the points, and `margin` empty ones around them. `Failed` when
+    /// there would be more than 100 million of them, and without points.
+    ErrorCode build(const std::vector<RyGePoint2d>& points, double cellSize, int margin, Progress& progress);
 
     int columns() const { return columns_; }
     int rows() const { return rows_; }
