@@ -7,7 +7,7 @@
 
 namespace Norvane::Ko::detail {
 
-void LevelledCloud::buildGrid(double cellSize, IndexGrid& grid) const
+void LevelledCloud::buildGrid(double cellSize, PCXYZSpace& grid) const
 {
     BBox widened = box;
     widened.grow(cellSize);

@@ -5,7 +5,7 @@
 
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/grids/BBox.h"
-#include "norvane/core/grids/IndexGrid.h"
+#include "norvane/core/grids/PCXYZSpace.h"
 #include "norvane/core/numeric/PlaneFrame.h"
 
 namespace Norvane::Ko::detail {
@@ -20,7 +20,7 @@ struct LevelledCloud {
 
     double heightOf(int point) const { return data->getPoints()[point].z; }
     /// Lays cells over the box and one more on each side.
-    void buildGrid(double cellSize, IndexGrid& grid) const;
+    void buildGrid(double cellSize, PCXYZSpace& grid) const;
 };
 
 /// InvalidInput for an up direction without length; `cloud` then stays as it was.

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "norvane/Algorithm/building/LevelledCloud.h"
 #include "norvane/Algorithm/building/OutlineGridPoints.h"
 #include "norvane/Algorithm/plane/BoundarySegments.h"
 #include "norvane/Algorithm/plane/BoundaryTrace.h"
@@ -18,6 +19,17 @@ struct Outline {
     std::vector<RyGePoint2d> boundary, polygon;
     std::vector<RyGeSegment2d> sides;
 };
+
+/// The cloud as seen from above, without stray points.
+std::vector<RyGePoint2d> ProjectCloudTo2d(const detail::LevelledCloud& cloud)
+{
+    std::vector<RyGePoint2d> projected;
+    projected.reserve(cloud.data->size());
+    for (const Point3d& p : cloud.data->getPoints()) {
+        if (cloud.box.contains(ToRyGePoint3d(p))) projected.push_back({p.x, p.y});
+    }
+    return projected;
+}
 
 /// The fewest of all boundary points that make a polygon, or that lie near it.
 bool AreEnough(const std::vector<RyGePoint2d>& some, const std::vector<RyGePoint2d>& all)
@@ -65,7 +77,7 @@ std::vector<RyGePoint2d> PointsNearPolygon(std::vector<RyGePoint2d> points,
 
 /// Finds boundary points and a polygon through them. When larger cells don't help either, the polygon stays
 /// empty.
-ErrorCode TraceBuildingOutline(const detail::LevelledCloud& cloud, double spacing, Outline& outline,
+ErrorCode TraceBuildingOutline(const std::vector<RyGePoint2d>& points, double spacing, Outline& outline,
                                Progress& progress)
 {
     constexpr double largestDistance = 2.0;  // spacings
@@ -73,8 +85,8 @@ ErrorCode TraceBuildingOutline(const detail::LevelledCloud& cloud, double spacin
         outline.boundary.clear();
         Progress stage;
         progress.createSubProgress(0.25, stage);
-        const ErrorCode code = detail::BuildingOutlineGridPoints(cloud, spacing, cellSizeInSpacings * spacing,
-                                                                 outline.boundary, stage);
+        const ErrorCode code = detail::BuildingOutlineGridPoints(
+            points, spacing, cellSizeInSpacings * spacing, outline.boundary, stage);
         if (code != ErrorCode::Success) return code;
         outline.polygon = TracePolygon(outline.boundary);
         if (outline.polygon.empty()) continue;
@@ -111,7 +123,7 @@ ErrorCode GenerateOutlineWorker(PCDataBase& data, double spacing, const OutlineO
     outline.frame.origin += cloud.box.minimum.z * cloud.frame.w;
 
     progress.createSubProgress(0.6, stage);
-    code = TraceBuildingOutline(cloud, spacing, outline, stage);
+    code = TraceBuildingOutline(ProjectCloudTo2d(cloud), spacing, outline, stage);
     if (code != ErrorCode::Success) return code;
     progress.createSubProgress(0.2, stage);
     code = FindSides(spacing, option.regularizationTolerance, outline, stage);

@@ -8,7 +8,7 @@
 #include <span>
 
 #include "norvane/Algorithm/PrimitiveShape/ArcRange.h"
-#include "norvane/core/grids/PCXYSpace.h"
+#include "norvane/Algorithm/building/PlanarCells.h"
 #include "norvane/core/grids/ThinnedPoints.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 
@@ -16,68 +16,56 @@ namespace Norvane::Ko::detail {
 
 namespace {
 
-/// The flags of cells. Those inside the building have none.
-constexpr int outside = 1, boundary = 2, collected = 4;
+/// How many empty cells lie around the points, so that every cell that is looked at exists.
+constexpr int margin = 2;
 
-struct Place {
-    int i, j;
-};
+/// Where a cell lies. Those on the boundary hold points.
+enum class Place : char { inside, outside, boundary };
 
-int FlagAt(PCXYSpace& grid, int i, int j)
+/// Cells with points are on the boundary when they touch an empty one outside, be it in a corner.
+std::vector<Place> FloodFillOutsideCells(const PlanarCells& cells)
 {
-    const PCIndexGrid* cell = grid.GetGrid(i, j);
-    return cell == nullptr ? outside : cell->GetFlag();
-}
+    std::vector<Place> places(cells.cellCount(), Place::inside);
+    // The outermost cells hold the flood back.
+    for (int column = 0; column < cells.columns(); ++column)
+        places[cells.numberOf(column, 0)] = places[cells.numberOf(column, cells.rows() - 1)] = Place::outside;
+    for (int row = 0; row < cells.rows(); ++row)
+        places[cells.numberOf(0, row)] = places[cells.numberOf(cells.columns() - 1, row)] = Place::outside;
 
-/// Visits the cells at most `reach` columns and rows away.
-template <class Visit>
-void ForEachCellAround(PCXYSpace& grid, const Place& place, int reach, const Visit& visit)
-{
-    for (int j = place.j - reach; j <= place.j + reach; ++j) {
-        for (int i = place.i - reach; i <= place.i + reach; ++i) {
-            if (PCIndexGrid* cell = grid.GetGrid(i, j)) visit(Place{i, j}, *cell);
-        }
-    }
-}
-
-/// Flags the empty cells around the building, and as boundary those with points that touch one of them, be it
-/// in a corner.
-void FloodFillOutsideCells(PCXYSpace& grid)
-{
-    // The first cell belongs to the margin.
-    std::vector<Place> open = {{0, 0}};
-    grid.GetGrid(0, 0)->SetFlag(outside);
+    const int up = cells.columns();
+    std::vector<int> open = {cells.numberOf(1, 1)};
+    places[open.front()] = Place::outside;
     while (!open.empty()) {
-        const Place place = open.back();
+        const int cell = open.back();
         open.pop_back();
-        ForEachCellAround(grid, place, 1, [&](const Place& next, PCIndexGrid& cell) {
-            if (cell.GetFlag() != 0) return;
-            cell.SetFlag(cell.IsEmpty() ? outside : boundary);
-            if (cell.IsEmpty()) open.push_back(next);
-        });
-    }
-}
-
-/// Row by row.
-std::vector<Place> BoundaryCells(PCXYSpace& grid)
-{
-    std::vector<Place> cells;
-    for (int j = 0; j < grid.GetSizeY(); ++j) {
-        for (int i = 0; i < grid.GetSizeX(); ++i) {
-            if (FlagAt(grid, i, j) == boundary) cells.push_back({i, j});
+        for (const int step : {-up - 1, -up, -up + 1, -1, 1, up - 1, up, up + 1}) {
+            const int next = cell + step;
+            if (places[next] != Place::inside) continue;
+            places[next] = cells.isEmpty(next) ? Place::outside : Place::boundary;
+            if (cells.isEmpty(next)) open.push_back(next);
         }
     }
-    return cells;
+    return places;
+}
+
+std::vector<int> BoundaryCells(const std::vector<Place>& places)
+{
+    std::vector<int> boundary;
+    for (std::size_t cell = 0; cell < places.size(); ++cell) {
+        if (places[cell] == Place::boundary) boundary.push_back(static_cast<int>(cell));
+    }
+    return boundary;
 }
 
 /// Where the boundary goes on across a corner, the cells beside that corner belong to it, too.
-void CloseDiagonalSteps(PCXYSpace& grid)
+void CloseDiagonalSteps(const PlanarCells& cells, std::vector<Place>& places)
 {
-    for (const auto& [i, j] : BoundaryCells(grid)) {
-        for (const auto& [di, dj] : {Place{-1, -1}, {-1, 1}, {1, 1}, {1, -1}}) {
-            if (FlagAt(grid, i + di, j + dj) != boundary) continue;
-            for (PCIndexGrid* beside : {grid.GetGrid(i + di, j), grid.GetGrid(i, j + dj)}) {
-                if (!beside->IsEmpty()) beside->SetFlag(boundary);
+    const int up = cells.columns();
+    for (const int cell : BoundaryCells(places)) {
+        for (const auto& [across, along] : {std::pair(-1, -up), {-1, up}, {1, up}, {1, -up}}) {
+            if (places[cell + across + along] != Place::boundary) continue;
+            for (const int beside : {cell + across, cell + along}) {
+                if (!cells.isEmpty(beside)) places[beside] = Place::boundary;
             }
         }
     }
@@ -86,52 +74,53 @@ void CloseDiagonalSteps(PCXYSpace& grid)
 /// The points in and around the boundary cells. Of points that all but coincide only one is left.
 class BoundaryRegion {
 public:
-    BoundaryRegion(const LevelledCloud& cloud, double spacing)
-        : points_(cloud.data->getPoints()), thinning_(0.1 * spacing)
-    {
-    }
+    BoundaryRegion(const PlanarCells& cells, double spacing) : cells_(cells), thinning_(0.1 * spacing) {}
 
-    ErrorCode collect(PCXYSpace& grid, const std::vector<Place>& cells, Progress& progress)
+    ErrorCode collect(const std::vector<Place>& places, const std::vector<int>& boundary, Progress& progress)
     {
-        constexpr int reach = 2;
-        ProgressTicker ticker(progress, 2 * cells.size());
+        ProgressTicker ticker(progress, 2 * boundary.size());
         std::size_t done = 0;
-        for (const Place& place : cells) {
+        for (const int cell : boundary) {
             if (ticker.tick(done++)) return ErrorCode::Cancelled;
-            append(*grid.GetGrid(place.i, place.j));
-            ends_.push_back(region_.size());
+            append(cell);
+            ends_.push_back(points_.size());
         }
-        for (const Place& place : cells) {
+        std::vector<bool> isCollected(places.size());
+        for (const int cell : boundary) {
             if (ticker.tick(done++)) return ErrorCode::Cancelled;
-            ForEachCellAround(grid, place, reach, [&](const Place&, PCIndexGrid& cell) {
-                if (cell.GetFlag() != 0) return;
-                append(cell);
-                cell.SetFlag(collected);
-            });
+            for (int row = -margin; row <= margin; ++row) {
+                for (int column = -margin; column <= margin; ++column) {
+                    const int beside = cell + row * cells_.columns() + column;
+                    if (places[beside] != Place::inside || isCollected[beside]) continue;
+                    isCollected[beside] = true;
+                    append(beside);
+                }
+            }
         }
         return ErrorCode::Success;
     }
 
-    const std::vector<RyGePoint3d>& points() const { return region_; }
+    /// At height 0.
+    const std::vector<RyGePoint3d>& points() const { return points_; }
     /// The points of the nth boundary cell.
     std::span<const RyGePoint3d> pointsOfCell(std::size_t n) const
     {
-        return std::span(region_).subspan(ends_[n], ends_[n + 1] - ends_[n]);
+        return std::span(points_).subspan(ends_[n], ends_[n + 1] - ends_[n]);
     }
 
 private:
-    void append(const PCIndexGrid& cell)
+    void append(int cell)
     {
         ThinnedPoints thinned(thinning_);
-        for (const int i : cell.GetPtIndices())
-            thinned.add({points_[i].x, points_[i].y});
+        for (const RyGePoint2d& p : cells_.pointsIn(cell))
+            thinned.add(p);
         for (const RyGePoint2d& p : thinned.points())
-            region_.push_back({p.x, p.y, 0.0});
+            points_.push_back({p.x, p.y, 0.0});
     }
 
-    const std::vector<Point3d>& points_;
+    const PlanarCells& cells_;
     double thinning_;
-    std::vector<RyGePoint3d> region_;
+    std::vector<RyGePoint3d> points_;
     std::vector<std::size_t> ends_ = {0};
 };
 
@@ -145,86 +134,91 @@ public:
     }
 
     /// The outermost of `points` on the edge; none when all lie within the region.
-    std::optional<RyGePoint2d> findOutermost(std::span<const RyGePoint3d> points, const Place& outwards)
+    std::optional<RyGePoint2d> findOutermost(std::span<const RyGePoint3d> points,
+                                             const RyGeVector3d& outwards)
     {
-        const auto heightOf = [&](const RyGePoint3d& p) { return outwards.i * p.x + outwards.j * p.y; };
+        const auto heightOf = [&](const RyGePoint3d& p) { return p.asVector().dotProduct(outwards); };
         sorted_.assign(points.begin(), points.end());
         std::ranges::stable_sort(sorted_, std::greater(), heightOf);
-        const auto found = std::ranges::find_if(sorted_, [&](const RyGePoint3d& p) {
-            return isOnEdge({p.x, p.y});
-        });
+        const auto found = std::ranges::find_if(sorted_, [&](const RyGePoint3d& p) { return isOnEdge(p); });
         if (found == sorted_.end()) return std::nullopt;
         return RyGePoint2d{found->x, found->y};
     }
 
 private:
     /// Whether the neighbours of `p` leave one side open.
-    bool isOnEdge(const RyGePoint2d& p)
+    bool isOnEdge(const RyGePoint3d& p)
     {
-        constexpr std::size_t mostNeighbours = 500;
         constexpr double narrowestGap = 0.388 * std::numbers::pi, fullTurn = 2.0 * std::numbers::pi;
-        index_.findNearest({p.x, p.y, 0.0}, mostNeighbours + 1, neighbours_);
-        around_.clear();
-        for (const Neighbour& neighbour : neighbours_) {
-            if (neighbour.squaredDistance > radius_ * radius_) break;
-            around_.push_back({region_[neighbour.index].x, region_[neighbour.index].y});
-        }
-        const std::optional<ArcRange> covered = EstimateArcAngleRange(around_, p, radius_, false);
+        findNeighbours(p);
+        const std::optional<ArcRange> covered = EstimateArcAngleRange(around_, {p.x, p.y}, radius_, false);
         if (!covered) return false;
         const double angle = covered->end - covered->start;
         return fullTurn - (angle < 0.0 ? angle + fullTurn : angle) > narrowestGap;
+    }
+
+    /// At most 500 of them. Where the points aren't crowded, a search for fewer finds all.
+    void findNeighbours(const RyGePoint3d& p)
+    {
+        around_.clear();
+        const auto isFar = [&](const Neighbour& n) { return n.squaredDistance > radius_ * radius_; };
+        for (const std::size_t count : {100, 501}) {
+            index_.findNearest(p, count, found_);
+            if (isFar(found_.back())) break;
+        }
+        for (const Neighbour& neighbour : found_) {
+            if (isFar(neighbour)) break;
+            around_.push_back({region_[neighbour.index].x, region_[neighbour.index].y});
+        }
     }
 
     const std::vector<RyGePoint3d>& region_;
     KNNProducer index_;
     double radius_;
     std::vector<RyGePoint3d> sorted_;
-    std::vector<Neighbour> neighbours_;
+    std::vector<Neighbour> found_;
     std::vector<RyGePoint2d> around_;
 };
 
-/// The points of one cell nearest to those of its sides that face the outside.
-std::vector<RyGePoint2d> OutermostPoints(PCXYSpace& grid, const Place& cell,
-                                         std::span<const RyGePoint3d> points, EdgeSearch& edge)
-{
-    constexpr double samePlace = 1e-6;
-    std::vector<RyGePoint2d> outermost;
-    for (const Place& outwards : {Place{-1, 0}, {0, 1}, {1, 0}, {0, -1}}) {
-        if (FlagAt(grid, cell.i + outwards.i, cell.j + outwards.j) != outside) continue;
-        const std::optional<RyGePoint2d> found = edge.findOutermost(points, outwards);
-        if (!found) break;
-        const auto isFound = [&](const RyGePoint2d& p) { return p.distanceTo(*found) <= samePlace; };
-        if (std::ranges::none_of(outermost, isFound)) outermost.push_back(*found);
-    }
-    return outermost;
-}
-
 }  // namespace
 
-ErrorCode BuildingOutlineGridPoints(const LevelledCloud& cloud, double spacing, double cellSize,
+ErrorCode BuildingOutlineGridPoints(const std::vector<RyGePoint2d>& points, double spacing, double cellSize,
                                     std::vector<RyGePoint2d>& outline, Progress& progress)
 {
-    constexpr double mostCells = 2e7, neighbourhood = 1.5;  // cells
-    const RyGeVector3d sides = cloud.box.sides();
-    if (!((sides.x / cellSize + 3.0) * (sides.y / cellSize + 3.0) <= mostCells)) return ErrorCode::Failed;
-    PCXYSpace grid;
-    cloud.buildGrid(cellSize, grid);
-    FloodFillOutsideCells(grid);
-    CloseDiagonalSteps(grid);
-
-    const std::vector<Place> cells = BoundaryCells(grid);
-    BoundaryRegion region(cloud, spacing);
+    constexpr double neighbourhood = 1.5;  // cells
+    PlanarCells cells;
     Progress stage;
-    progress.createSubProgress(0.5, stage);
-    if (region.collect(grid, cells, stage) != ErrorCode::Success) return ErrorCode::Cancelled;
+    progress.createSubProgress(0.2, stage);
+    ErrorCode code = cells.build(points, cellSize, margin, stage);
+    if (code != ErrorCode::Success) return code;
+    std::vector<Place> places = FloodFillOutsideCells(cells);
+    CloseDiagonalSteps(cells, places);
 
-    progress.createSubProgress(0.5, stage);
-    ProgressTicker ticker(stage, cells.size());
+    const std::vector<int> boundary = BoundaryCells(places);
+    BoundaryRegion region(cells, spacing);
+    progress.createSubProgress(0.4, stage);
+    code = region.collect(places, boundary, stage);
+    if (code != ErrorCode::Success) return code;
+
+    struct Side {
+        int step;
+        RyGeVector3d outwards;
+    };
+    const int up = cells.columns();
+    const Side sides[] = {{-1, {-1, 0, 0}}, {up, {0, 1, 0}}, {1, {1, 0, 0}}, {-up, {0, -1, 0}}};
     EdgeSearch edge(region.points(), neighbourhood * cellSize);
-    for (std::size_t n = 0; n < cells.size(); ++n) {
+    progress.createSubProgress(0.4, stage);
+    ProgressTicker ticker(stage, boundary.size());
+    for (std::size_t n = 0; n < boundary.size(); ++n) {
         if (ticker.tick(n)) return ErrorCode::Cancelled;
-        std::ranges::move(OutermostPoints(grid, cells[n], region.pointsOfCell(n), edge),
-                          std::back_inserter(outline));
+        const auto first = static_cast<std::ptrdiff_t>(outline.size());
+        for (const auto& [step, outwards] : sides) {
+            if (places[boundary[n] + step] != Place::outside) continue;
+            const std::optional<RyGePoint2d> p = edge.findOutermost(region.pointsOfCell(n), outwards);
+            if (!p) break;
+            const auto isSame = [&](const RyGePoint2d& q) { return q.distanceTo(*p) <= 1e-6; };
+            if (std::none_of(outline.begin() + first, outline.end(), isSame)) outline.push_back(*p);
+        }
     }
     return outline.empty() ? ErrorCode::Failed : ErrorCode::Success;
 }

@@ -22,8 +22,14 @@ ExtendPerpendicularPlaneOption defaultExtendPerpendicularPlaneOption(Point3d poi
 
 namespace {
 
+struct GrownPlane {
+    PlaneInfo plane;
+    /// Mean distance between neighbouring points around it.
+    double spacing = 0.0;
+};
+
 /// Grows the plane among the points of the slab alone.
-ErrorCode GrowPlane(PCDataHandle& handle, const ExtendPerpendicularPlaneOption& option, PlaneInfo& plane,
+ErrorCode GrowPlane(PCDataHandle& handle, const ExtendPerpendicularPlaneOption& option, GrownPlane& grown,
                     detail::RequestFrame& frame)
 {
     PointsFromSlicePlaneResult slab;
@@ -37,14 +43,13 @@ ErrorCode GrowPlane(PCDataHandle& handle, const ExtendPerpendicularPlaneOption& 
     if (code != ErrorCode::Success) return code;
     PCDataBase* data = frame.prepare(points, 0.3);
     if (data == nullptr) return ErrorCode::Failed;
+    grown.spacing = data->getDensity(1000, 10);
 
     Progress growing;
     frame.progress().createSubProgress(0.3, growing);
-    code = AutoPlaneDetectHandle::ExtendOnePlane(*data, option.plane, ToRyGePoint3d(option.slice.point),
+    return AutoPlaneDetectHandle::ExtendOnePlane(*data, option.plane, ToRyGePoint3d(option.slice.point),
                                                  ToRyGeVector3d(option.slice.normal).normalized(), true,
-                                                 plane, growing);
-    if (code != ErrorCode::Success || !option.plane.computeBoundary) return code;
-    return ExtractPlaneBoundaryByMethod(plane, data->getDensity(1000, 10), option.plane.boundaryMode);
+                                                 grown.plane, growing);
 }
 
 }  // namespace
@@ -53,10 +58,31 @@ ErrorCode ExtendPerpendicularPlane(PCDataHandle& handle, const ExtendPerpendicul
                                    ExtendPerpendicularPlaneResult& result, IProgressCallback* callback)
 {
     detail::RequestFrame frame(callback, "Extend perpendicular plane");
-    PlaneInfo plane;
-    const ErrorCode code = GrowPlane(handle, option, plane, frame);
-    if (code == ErrorCode::Success) result = PlaneInfoToPlane(plane);
+    GrownPlane grown;
+    ErrorCode code = GrowPlane(handle, option, grown, frame);
+    if (code == ErrorCode::Success && option.plane.computeBoundary)
+        code = ExtractPlaneBoundaryByMethod(grown.plane, grown.spacing, option.plane.boundaryMode);
+    if (code == ErrorCode::Success) result = PlaneInfoToPlane(grown.plane);
     return code;
+}
+
+ErrorCode ExtendPerpendicularPlaneWithFacade(PCDataHandle& handle,
+                                             const ExtendPerpendicularPlaneOption& option,
+                                             HoleInfoResult& result, IProgressCallback* callback)
+{
+    detail::RequestFrame frame(callback, "Extend perpendicular plane");
+    GrownPlane grown;
+    const ErrorCode code = GrowPlane(handle, option, grown, frame);
+    if (code != ErrorCode::Success) return code;
+
+    // Without points the wall has no data, and no facade is found.
+    const PlaneInfo& plane = grown.plane;
+    PCDataHandle wall;
+    const ScopeDataHandle owner(wall);
+    PCDataFactory::getFactory().initializePCData(wall, ToPoint3dVector(plane.points), false, nullptr);
+    const ExtractFacadeOption facade = {
+        .cellFactor = 4.0, .normal = ToVector3d(plane.normal), .origin = ToPoint3d(plane.centre)};
+    return ExtractFacade(wall, facade, result, callback);
 }
 
 }  // namespace Norvane::Ko

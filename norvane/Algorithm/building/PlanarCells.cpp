@@ -9,13 +9,14 @@ namespace Norvane::Ko::detail {
 ErrorCode PlanarCells::build(const std::vector<RyGePoint2d>& points, double cellSize, int margin,
                              Progress& progress)
 {
-    constexpr double mostCells = 1e8;
+    constexpr double mostCells = 1e8, mostCellsPerPoint = 1000.0;
     if (points.empty()) return ErrorCode::Failed;
     const auto [left, right] = std::ranges::minmax(points, {}, &RyGePoint2d::x);
     const auto [bottom, top] = std::ranges::minmax(points, {}, &RyGePoint2d::y);
     const auto cellsOver = [&](double extent) { return std::floor(extent / cellSize) + 1.0 + 2.0 * margin; };
     const double columns = cellsOver(right.x - left.x), rows = cellsOver(top.y - bottom.y);
-    if (!(columns * rows <= mostCells)) return ErrorCode::Failed;
+    const double limit = std::min(mostCells, mostCellsPerPoint * static_cast<double>(points.size()));
+    if (!(columns * rows <= limit)) return ErrorCode::Failed;
 
     *this = {};
     columns_ = static_cast<int>(columns);

@@ -16,7 +16,7 @@ namespace Norvane::Ko::detail {
 class PlanarCells {
 public:
     /// Lays cells of a positive size over the points, and `margin` empty ones around them. `Failed` when
-    /// there would be more than 100 million of them, and without points.
+    /// there would be more than 100 million of them or 1,000 for each point, and without points.
     ErrorCode build(const std::vector<RyGePoint2d>& points, double cellSize, int margin, Progress& progress);
 
     int columns() const { return columns_; }

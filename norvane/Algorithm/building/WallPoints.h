@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "norvane/Algorithm/building/LevelledCloud.h"
-#include "norvane/core/grids/PCXYZSpace.h"
 
 namespace Norvane::Ko::detail {
 

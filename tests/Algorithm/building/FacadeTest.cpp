@@ -72,6 +72,16 @@ double DistanceOfSides(const Opening& a, const Opening& b)
                      std::abs(a.top - b.top)});
 }
 
+void ExpectOpenings(const Openings& found, const Openings& expected)
+{
+    EXPECT_EQ(found.size(), expected.size());
+    for (const Opening& opening : expected) {
+        EXPECT_TRUE(std::ranges::any_of(
+            found, [&](const Opening& other) { return DistanceOfSides(opening, other) < 0.12; }))
+            << opening.left << ", " << opening.bottom;
+    }
+}
+
 TEST(Facade, OpeningsAreFoundWhereverTheWallStands)
 {
     struct Case {
@@ -99,17 +109,39 @@ TEST(Facade, OpeningsAreFoundWhereverTheWallStands)
         HoleInfoResult result;
         const ExtractFacadeOption option = {.cellFactor = c.cellFactor, .origin = ToPoint3d(c.wall.corner)};
         ASSERT_EQ(ExtractFacade(data.handle, option, result, nullptr), ErrorCode::Success);
-        const Openings found = c.wall.openingsOf(result);
-        EXPECT_EQ(found.size(), c.openings.size());
-        for (const Opening& opening : c.openings) {
-            EXPECT_TRUE(std::ranges::any_of(
-                found, [&](const Opening& other) { return DistanceOfSides(opening, other) < 0.12; }))
-                << opening.left << ", " << opening.bottom;
-        }
+        ExpectOpenings(c.wall.openingsOf(result), c.openings);
         EXPECT_NEAR(result.extentU, 10.0, 0.1);
         EXPECT_NEAR(result.extentV, 6.0, 0.1);
         for (const Point3d& p : result.points)
             ASSERT_NEAR(c.wall.fromWorld(ToRyGePoint3d(p)).y, 0.0, 0.01);
+    }
+}
+
+TEST(Facade, OpeningsOfAPickedWall)
+{
+    const Wall wall = {{500000, 5000000, 100}, 2.5};
+    std::vector<Point3d> points = wall.scan(sixWindows);
+    Scene floor(0.05, 0.01);
+    floor.addRectangle({0, 0, 0}, {10, 0, 0}, {0, 4, 0});
+    for (const RyGePoint3d& p : floor.points())
+        points.push_back(ToPoint3d(wall.toWorld(p)));
+    TestData data(points);
+    const RyGeVector3d normal = wall.toWorld({0, 1, 0}) - wall.corner;
+    const auto pick = [&](const RyGePoint3d& p) {
+        return defaultExtendPerpendicularPlaneOption(ToPoint3d(wall.toWorld(p)), ToVector3d(normal), 0.03);
+    };
+    HoleInfoResult result;
+    ProgressRecorder host;
+    ASSERT_EQ(ExtendPerpendicularPlaneWithFacade(data.handle, pick({5, 0, 3}), result, &host),
+              ErrorCode::Success);
+    EXPECT_EQ(host.messages, (std::vector<std::string>{"Extend perpendicular plane", "Facade extraction"}));
+    ExpectOpenings(wall.openingsOf(result), sixWindows);
+
+    HoleInfoResult untouched;
+    for (const RyGePoint3d& p : {RyGePoint3d{5, 3, 0}, {5, 40, 0}}) {
+        EXPECT_EQ(ExtendPerpendicularPlaneWithFacade(data.handle, pick(p), untouched, nullptr),
+                  ErrorCode::Failed);
+        EXPECT_EQ(untouched.toWorld[15], 0.0);
     }
 }
 
