@@ -3,6 +3,9 @@
 #include <cmath>
 
 #include "norvane/core/fitting/PlaneFit.h"
+#include "norvane/core/fitting/Scatter.h"
+#include "norvane/core/numeric/MatrixRoutines.h"
+#include "norvane/core/numeric/RandomDraws.h"
 
 namespace Norvane::Ko::detail {
 
@@ -24,6 +27,7 @@ std::optional<RyGePoint3d> PointOnAxis(std::span<const RyGePoint3d> points,
                                        std::span<const RyGeVector3d> normals, const RyGeVector3d& axis)
 {
     constexpr double parallelLimit = 1e-12;
+    if (points.empty()) return std::nullopt;
     const PlaneFrame across(points[0], axis);
     // The point c minimises the squares of (c - p) x n: normal equations with the matrix (xx xy, xy yy).
     double xx = 0.0, xy = 0.0, yy = 0.0, x = 0.0, y = 0.0;
@@ -40,6 +44,30 @@ std::optional<RyGePoint3d> PointOnAxis(std::span<const RyGePoint3d> points,
     const double determinant = xx * yy - xy * xy;
     if (!(determinant > parallelLimit * (xx + yy) * (xx + yy))) return std::nullopt;
     return across.lift({(yy * x - xy * y) / determinant, (xx * y - xy * x) / determinant});
+}
+
+std::vector<RyGePoint3d> PointsForEstimate(std::span<const RyGePoint3d> points)
+{
+    constexpr std::size_t mostPoints = 1000;
+    if (points.size() <= mostPoints) return {points.begin(), points.end()};
+    std::vector<RyGePoint3d> drawn;
+    drawn.reserve(mostPoints);
+    for (std::size_t i = 0; i < mostPoints; ++i) {
+        // One of each stretch of the list, but not at regular steps, which could follow the lines of a scan.
+        const std::size_t first = i * points.size() / mostPoints, next = (i + 1) * points.size() / mostPoints;
+        drawn.push_back(points[first + FirstDraws<mostPoints>()[i] % (next - first)]);
+    }
+    return drawn;
+}
+
+std::vector<RyGeVector3d> SpreadDirections(std::span<const RyGePoint3d> points, const RyGePoint3d& centre)
+{
+    Scatter scatter;
+    for (const RyGePoint3d& p : points)
+        scatter.add(p - centre);
+    double eigenvalues[3], v[9];
+    SymmetricEigenDecompose(scatter.matrix().data(), 3, eigenvalues, v, 1e-12);
+    return {{v[0], v[3], v[6]}, {v[1], v[4], v[7]}, {v[2], v[5], v[8]}};
 }
 
 AxisFitFrame::AxisFitFrame(std::span<const RyGePoint3d> points, const PointSpread& spread,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <limits>
 #include <numbers>
 #include <optional>
 #include <span>
@@ -25,6 +26,33 @@ std::optional<PointSpread> SpreadOfCurvedSurface(std::span<const RyGePoint3d> po
 /// all meet the axis. None when the normals, seen along it, are parallel.
 std::optional<RyGePoint3d> PointOnAxis(std::span<const RyGePoint3d> points,
                                        std::span<const RyGeVector3d> normals, const RyGeVector3d& axis);
+
+/// All points, or 1,000 of them from all over the list: more tell no more about where a fit should start.
+std::vector<RyGePoint3d> PointsForEstimate(std::span<const RyGePoint3d> points);
+
+/// The three directions in which points spread about `centre` most, least and in between. The axis of a
+/// surface of revolution is mostly near one of them.
+std::vector<RyGeVector3d> SpreadDirections(std::span<const RyGePoint3d> points, const RyGePoint3d& centre);
+
+/// Runs `fit` from each start axis and answers the surface that lies nearest to the points: a fit can end at
+/// one that is only better than those around it. `fit` answers a primitive if there is one.
+template <class Fit>
+auto NearestFit(std::span<const RyGePoint3d> points, std::span<const RyGeVector3d> axes, const Fit& fit)
+{
+    decltype(fit(axes[0])) nearest;
+    double smallest = std::numeric_limits<double>::infinity();
+    for (const RyGeVector3d& axis : axes) {
+        const auto surface = fit(axis);
+        if (!surface) continue;
+        double squares = 0.0;
+        for (const RyGePoint3d& p : points)
+            squares += surface->SignedDistance(p) * surface->SignedDistance(p);
+        if (!(squares < smallest)) continue;
+        smallest = squares;
+        nearest = surface;
+    }
+    return nearest;
+}
 
 /// Coordinates in which a solver moves an axis with ease: the points are about one unit wide and lie one unit
 /// from the origin, and the start axis is parallel to the second coordinate axis.

@@ -1,7 +1,6 @@
 #include "norvane/Algorithm/PrimitiveShape/ConeFitting.h"
 
 #include <algorithm>
-#include <array>
 #include <limits>
 #include <numbers>
 #include <optional>
@@ -9,12 +8,11 @@
 #include <vector>
 
 #include "norvane/Algorithm/PrimitiveShape/AxisFit.h"
+#include "norvane/Algorithm/PrimitiveShape/ConePrimitive.h"
+#include "norvane/core/fitting/CircleFit2d.h"
 #include "norvane/core/fitting/LeastSquares.h"
 #include "norvane/core/fitting/LineFit2d.h"
-#include "norvane/core/fitting/PlaneFit.h"
-#include "norvane/core/fitting/Scatter.h"
 #include "norvane/core/numeric/Directions.h"
-#include "norvane/core/numeric/MatrixRoutines.h"
 
 using namespace Norvane::Ko::detail;
 
@@ -44,13 +42,6 @@ public:
         const RyGeVector2d d = profile_[i] - middle_;
         return d.x * direction_.y - d.y * direction_.x;
     }
-    double squaredDistances() const
-    {
-        double sum = 0.0;
-        for (std::size_t i = 0; i < profile_.size(); ++i)
-            sum += distance(i) * distance(i);
-        return sum;
-    }
     double halfAngle() const { return std::atan2(std::abs(direction_.y), std::abs(direction_.x)); }
     double apexHeight() const { return middle_.x - middle_.y * direction_.x / direction_.y; }
 
@@ -60,74 +51,28 @@ private:
     RyGeVector2d direction_;
 };
 
-/// Where the planes meet that touch a surface in its points, and the directions in which its normals spread.
-struct TangentPlanes {
-    RyGePoint3d meetingPoint;
-    std::array<RyGeVector3d, 3> spreadDirections;
-};
-
-/// None for the tangent planes of a cylinder, whose normals don't spread along its axis.
-std::optional<TangentPlanes> MeetTangentPlanes(std::span<const RyGePoint3d> points,
-                                               std::span<const RyGeVector3d> normals,
-                                               const RyGePoint3d& centre)
-{
-    constexpr double smallestSpread = smallestHalfAngle * smallestHalfAngle;
-    Scatter scatter;
-    RyGeVector3d sum;
-    for (std::size_t i = 0; i < points.size(); ++i) {
-        scatter.add(normals[i]);
-        sum += normals[i].dotProduct(points[i] - centre) * normals[i];
-    }
-    double eigenvalues[3], vectors[9];
-    SymmetricEigenDecompose(scatter.matrix().data(), 3, eigenvalues, vectors, 1e-12);
-    TangentPlanes planes{centre, {}};
-    for (int k = 0; k < 3; ++k) {
-        if (!(eigenvalues[k] > smallestSpread * static_cast<double>(points.size()))) return std::nullopt;
-        const RyGeVector3d v = {vectors[k], vectors[3 + k], vectors[6 + k]};
-        planes.spreadDirections[k] = v;
-        planes.meetingPoint += v.dotProduct(sum) / eigenvalues[k] * v;
-    }
-    return planes;
-}
-
-/// Seen from the apex of a cone, its points lie on a circle across the axis.
-RyGeVector3d AxisSeenFrom(const RyGePoint3d& apex, std::span<const RyGePoint3d> points)
-{
-    std::vector<RyGePoint3d> circle;
-    circle.reserve(points.size());
-    for (const RyGePoint3d& p : points)
-        circle.push_back(RyGeOrigin3d + (p - apex).normalized());
-    PlaneFitRecord plane;
-    FitPlane(plane, circle.data(), circle.size());
-    return plane.normal;
-}
-
 }  // namespace
 
 bool ConeFitting::InitialEstimate()
 {
-    const auto spread = SpreadOfCurvedSurface(points());
+    const std::vector<RyGePoint3d> drawn = PointsForEstimate(points());
+    const auto spread = SpreadOfCurvedSurface(drawn);
     if (!spread) return false;
-    const std::span<const RyGeVector3d> normal = normals();
-    const auto planes = MeetTangentPlanes(points(), normal, spread->centre);
-    if (!planes) return false;
-
-    // The apex of a slender cone is too uncertain to see the axis from there. But the axis is also one of the
-    // directions in which the normals spread, unless the points cover a small part of the turn.
-    const auto& [u, v, w] = planes->spreadDirections;
-    double smallest = std::numeric_limits<double>::infinity(), halfAngle = 0.0;
-    ConeProfile profile;
-    for (const RyGeVector3d& axis : {AxisSeenFrom(planes->meetingPoint, points()), u, v, w}) {
-        const auto onAxis = PointOnAxis(points(), normal, axis);
-        if (!onAxis || !profile.fit(points(), PlaneFrame(*onAxis, axis))) continue;
-        const double squares = profile.squaredDistances();
-        if (!(squares < smallest)) continue;
-        smallest = squares;
-        halfAngle = profile.halfAngle();
-        initialAxis_ = axis;
-        initialApex_ = *onAxis + profile.apexHeight() * axis;
-    }
-    return halfAngle >= smallestHalfAngle && halfAngle <= largestHalfAngle;
+    ConeFitting trial;
+    trial.SetData(drawn.data(), nullptr, drawn.size());
+    const auto fitFrom = [&](const RyGeVector3d& axis) -> std::optional<ConePrimitive> {
+        // The axis runs about through the middle of the section across it.
+        const PlaneFrame across(spread->centre, axis);
+        RyGePoint2d middle;
+        double radius = 0.0;
+        if (!FitCircle2d(across.project(drawn), middle, radius)) return std::nullopt;
+        trial.initialApex_ = across.lift(middle);
+        trial.initialAxis_ = axis;
+        if (!trial.FaithfulFitting()) return std::nullopt;
+        return ConePrimitive(trial.cone_);
+    };
+    const auto nearest = NearestFit(drawn, SpreadDirections(drawn, spread->centre), fitFrom);
+    return nearest && Init(nearest->shape);
 }
 
 bool ConeFitting::Init(const PrimitiveShapesNS::Cone& cone)

@@ -9,8 +9,8 @@
 /// Fits a cone: `Fit` estimates its apex and axis and refines them; `Init` starts from a known cone instead.
 class NORVANE_API ConeFitting : public QuadricFitting {
 public:
-    /// False when the tangent planes of the points don't meet in a point, as those of a cylinder, and for
-    /// half angles beyond 85 degrees.
+    /// False when the points determine no cone, as those of a cylinder, and for half angles beyond 85
+    /// degrees.
     bool InitialEstimate() override;
     /// Starts from `cone`; false for half angles beyond 85 degrees.
     bool Init(const PrimitiveShapesNS::Cone& cone);

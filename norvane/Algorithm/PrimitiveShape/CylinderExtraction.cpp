@@ -8,6 +8,7 @@
 #include "norvane/Algorithm/PrimitiveShape/ArcRange.h"
 #include "norvane/Algorithm/PrimitiveShape/CircleDetector2d.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderFitting.h"
+#include "norvane/core/numeric/Angles.h"
 #include "norvane/core/numeric/PlaneFrame.h"
 
 using namespace Norvane::Ko;
@@ -148,7 +149,9 @@ bool CylinderExtraction::TestCylindricality(const PointRegion& region, double mi
     if (minLength > cylinder.length || cylinder.radius < minRadius || cylinder.radius > maxRadius)
         return false;
 
-    const RyGeVector3d across = PlaneFrame({}, cylinder.axis).u;
+    double frame[9];
+    MatrixFromTwoAngles(cylinder.azimuth, cylinder.polarAngle, frame);
+    const RyGeVector3d across = {frame[0], frame[1], frame[2]};
     int counts[binCount] = {};
     for (const RyGeVector3d& normal : region.normals) {
         const double length = normal.length();

@@ -7,6 +7,7 @@
 
 #include "norvane/Algorithm/PrimitiveShape/ArcRange.h"
 #include "norvane/Algorithm/PrimitiveShape/AxisFit.h"
+#include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/GaussMapping.h"
 #include "norvane/core/fitting/CircleFit2d.h"
 #include "norvane/core/fitting/LeastSquares.h"
@@ -107,12 +108,24 @@ bool CylinderFitting::NormalCovarianceInit()
 
 bool CylinderFitting::GaussMappingInit()
 {
+    const auto spread = SpreadOfCurvedSurface(points());
+    if (!spread) return false;
     GaussMapping mapping;
     Progress& progress = DummyProgress::instance();
     mapping.MapNormals(normals(), progress);
     mapping.AccumulateGreatCircles(progress);
     const auto peak = mapping.FindPeak();
     initial.axis = DirectionOfAngles({peak->azimuth, peak->polarAngle});
+
+    // The normals of few or noisy points may have their peak anywhere.
+    std::vector<RyGeVector3d> axes = SpreadDirections(points(), spread->centre);
+    axes.push_back(initial.axis);
+    const auto fitFrom = [this](const RyGeVector3d& axis) -> std::optional<CylinderPrimitive> {
+        initial.axis = axis;
+        if (!FaithfulFitting()) return std::nullopt;
+        return CylinderPrimitive(cylinder);
+    };
+    if (const auto nearest = NearestFit(points(), axes, fitFrom)) initial.axis = nearest->shape.axis;
     return true;
 }
 

@@ -21,7 +21,7 @@ public:
     bool TwoNormalsInit();
     /// False for fewer than 4 points and for parallel normals.
     bool NormalCovarianceInit();
-    /// Estimates the axis only.
+    /// Estimates the axis only. False when the points determine no cylinder.
     bool GaussMappingInit();
 
     /// Turns the axis until the points, seen along it, lie best on a circle.

@@ -1,11 +1,10 @@
 #include "norvane/Algorithm/PrimitiveShape/TorusFitting.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "norvane/Algorithm/PrimitiveShape/ArcRange.h"
 #include "norvane/Algorithm/PrimitiveShape/AxisFit.h"
-#include "norvane/core/data/NormalEstimation.h"
+#include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
 #include "norvane/core/fitting/CircleFit2d.h"
 #include "norvane/core/fitting/HeightFieldFit.h"
 #include "norvane/core/fitting/LeastSquares.h"
@@ -13,30 +12,14 @@
 #include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/numeric/Directions.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
-#include "norvane/core/numeric/RandomDraws.h"
 
 using namespace Norvane::Ko::detail;
 
 namespace {
 
-/// All points, or `count` of them spread evenly over the list.
-std::vector<RyGePoint3d> DrawPoints(std::span<const RyGePoint3d> points, std::size_t count)
-{
-    auto& random = SharedRandomEngine();
-    random.seed(1);
-    count = std::min(count, points.size());
-    std::vector<RyGePoint3d> drawn;
-    for (std::size_t i = 0; i < count; ++i) {
-        // One of each stretch of the list, but not at regular steps, which could follow the lines of a scan.
-        const std::size_t first = i * points.size() / count, next = (i + 1) * points.size() / count;
-        drawn.push_back(points[first + random() % (next - first)]);
-    }
-    return drawn;
-}
-
 /// How the directions spread in which the surface bends less or more.
-Scatter ScatterOfPrincipalDirs(const std::vector<RyGePoint3d>& points,
-                               const std::vector<RyGeVector3d>& normals, PrincipalDirSelection selection)
+Scatter ScatterOfPrincipalDirs(const std::vector<RyGePoint3d>& points, std::span<const RyGeVector3d> normals,
+                               PrincipalDirSelection selection)
 {
     constexpr std::size_t neighbourCount = 100;
     KNNProducer index(&points);
@@ -62,25 +45,35 @@ Scatter ScatterOfPrincipalDirs(const std::vector<RyGePoint3d>& points,
 
 }  // namespace
 
-bool TorusFitting::Fit()
+bool TorusFitting::InitialEstimate()
 {
-    return (GaussMappingInit(PrincipalDirSelection::SmallerCurvature) && FaithfulFitting()) ||
-           (GaussMappingInit(PrincipalDirSelection::LargerCurvature) && FaithfulFitting());
+    const std::vector<RyGePoint3d> drawn = PointsForEstimate(points());
+    const auto spread = SpreadOfCurvedSurface(drawn);
+    if (!spread) return false;
+    TorusFitting trial;
+    trial.SetData(drawn.data(), nullptr, drawn.size());
+    std::vector<RyGeVector3d> axes = SpreadDirections(drawn, spread->centre);
+    if (trial.GaussMappingInit(PrincipalDirSelection::SmallerCurvature)) axes.push_back(trial.initialAxis_);
+    const auto fitFrom = [&](const RyGeVector3d& axis) -> std::optional<TorusPrimitive> {
+        if (!trial.startAlong(axis) || !trial.FaithfulFitting()) return std::nullopt;
+        return TorusPrimitive(trial.torus_);
+    };
+    const auto nearest = NearestFit(drawn, axes, fitFrom);
+    return nearest && Init(nearest->shape);
 }
 
 bool TorusFitting::GaussMappingInit(PrincipalDirSelection selection)
 {
-    // More tell no more about the axis: the closer the neighbours, the more their noise hides the curvature.
-    constexpr std::size_t mostPoints = 1000;
-    const std::vector<RyGePoint3d> drawn = DrawPoints(points(), mostPoints);
-    std::vector<RyGeVector3d> normals;
-    if (!EstimateNormalsViaPCData(drawn, normals)) return false;
     RyGeVector3d axis;
     double spread = 0.0;
-    PlaneNormalFromCovariance(ScatterOfPrincipalDirs(drawn, normals, selection).matrix().data(), axis,
-                              spread);
-    axis.normalizeInPlace();
-    const auto onAxis = PointOnAxis(drawn, normals, axis);
+    const Scatter scatter = ScatterOfPrincipalDirs({points().begin(), points().end()}, normals(), selection);
+    PlaneNormalFromCovariance(scatter.matrix().data(), axis, spread);
+    return startAlong(axis.normalized());
+}
+
+bool TorusFitting::startAlong(const RyGeVector3d& axis)
+{
+    const auto onAxis = PointOnAxis(points(), normals(), axis);
     if (!onAxis) return false;
     initialPoint_ = *onAxis;
     initialAxis_ = axis;

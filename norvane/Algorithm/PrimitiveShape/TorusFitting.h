@@ -4,13 +4,11 @@
 #include "norvane/Algorithm/PrimitiveShape/QuadricFitting.h"
 #include "norvane/Export.h"
 
-/// Fits a torus: `Fit` finds its axis from how the surface bends and refines it; `Init` starts from a known
-/// torus instead.
+/// Fits a torus: `Fit` estimates its axis and refines it; `Init` starts from a known torus instead.
 class NORVANE_API TorusFitting : public QuadricFitting {
 public:
-    /// Starts from the directions of smaller curvature, then, when that leads nowhere, of larger.
-    bool Fit() override;
-    bool InitialEstimate() override { return GaussMappingInit(PrincipalDirSelection::SmallerCurvature); }
+    /// False when the points determine no torus.
+    bool InitialEstimate() override;
     /// Of the two directions in which the surface bends, one runs about the axis everywhere. False when the
     /// points don't determine the axis.
     bool GaussMappingInit(PrincipalDirSelection selection);
@@ -35,6 +33,9 @@ public:
     const RyGeVector3d& GetInitialAxis() const { return initialAxis_; }
 
 private:
+    /// Starts from the line along `axis` that the normal lines of the points meet.
+    bool startAlong(const RyGeVector3d& axis);
+
     PrimitiveShapesNS::Torus torus_;
     RyGePoint3d initialPoint_;
     RyGeVector3d initialAxis_ = {0.0, 0.0, 1.0};

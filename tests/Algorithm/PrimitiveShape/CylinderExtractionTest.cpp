@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numbers>
 
 #include "tests/support/Scenes.h"
 
@@ -39,6 +40,23 @@ TEST(CylinderExtraction, OneCylinder)
             EXPECT_FALSE(extraction.TestCylindricality(region, 2.5, 0.2, 0.3));
             EXPECT_FALSE(extraction.TestCylindricality(region, 1.5, 0.3, 0.4));
         }
+    }
+}
+
+TEST(CylinderExtraction, CylindricalityCountsAnglesFromOneDirection)
+{
+    CylinderExtraction extraction;
+    PrimitiveShapesNS::Cylinder& upright = extraction.cylinders.emplace_back();
+    upright.axis = {0, 0, 1};
+    upright.radius = upright.length = 1.0;
+    // Ten normals a degree, over 70 degrees from the x axis on and to both sides of it.
+    for (const double from : {0.0, -35.0}) {
+        PointRegion region;
+        for (int i = 0; i < 700; ++i) {
+            const double angle = (from + 0.05 + 0.1 * i) * std::numbers::pi / 180.0;
+            region.normals.push_back({std::cos(angle), std::sin(angle), 0});
+        }
+        EXPECT_EQ(extraction.TestCylindricality(region, 0.5, 0.5, 2.0), from == 0.0);
     }
 }
 

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <array>
 #include <cmath>
 #include <functional>
 #include <limits>
@@ -197,36 +196,45 @@ TEST(ExtractShapes, AnyFirstAxisOfACylinder)
     }
 }
 
-/// What each operation makes of the points: their root mean square distance from the result, infinite when
-/// there is none. In the order cylinder, cone, sphere, torus.
-std::array<double, 4> DistancesFromResults(const std::vector<RyGePoint3d>& points)
+// What each operation makes of the points: their root mean square distance from the result, infinite when
+// there is none.
+
+constexpr double noResult = std::numeric_limits<double>::infinity();
+
+double DistanceFromCylinder(const std::vector<RyGePoint3d>& points)
 {
     TestData data(ToPoint3dVector(points));
-    std::array<double, 4> distances;
-    distances.fill(std::numeric_limits<double>::infinity());
-    Cylinder cylinder;
-    if (ExtractCylinder(data.handle, defaultCylinderOption(), cylinder, nullptr) == ErrorCode::Success) {
-        distances[0] = RmsDistance(MakeCylinder(ToRyGePoint3d(cylinder.axisPoint),
-                                                ToRyGeVector3d(cylinder.axis), cylinder.radius, 0.0),
-                                   points);
-    }
-    Cone cone;
-    if (ExtractCone(data.handle, defaultConeOption(), cone, nullptr) == ErrorCode::Success) {
-        distances[1] = RmsDistance(
-            MakeCone(ToRyGePoint3d(cone.apex), ToRyGeVector3d(cone.axis), cone.halfAngle, 0.0, 0.0), points);
-    }
-    Sphere sphere;
-    if (ExtractSphere(data.handle, defaultSphereOption(), sphere, nullptr) == ErrorCode::Success) {
-        distances[2] =
-            RmsDistance(PrimitiveShapesNS::Sphere{sphere.radius, ToRyGePoint3d(sphere.centre)}, points);
-    }
-    Torus torus;
-    if (ExtractTorus(data.handle, defaultTorusOption(), torus, nullptr) == ErrorCode::Success) {
-        distances[3] = RmsDistance(MakeTorus(ToRyGePoint3d(torus.centre), ToRyGeVector3d(torus.axis),
-                                             torus.majorRadius, torus.minorRadius),
-                                   points);
-    }
-    return distances;
+    Cylinder c;
+    if (ExtractCylinder(data.handle, defaultCylinderOption(), c, nullptr) != ErrorCode::Success)
+        return noResult;
+    return RmsDistance(MakeCylinder(ToRyGePoint3d(c.axisPoint), ToRyGeVector3d(c.axis), c.radius, 0.0),
+                       points);
+}
+
+double DistanceFromCone(const std::vector<RyGePoint3d>& points)
+{
+    TestData data(ToPoint3dVector(points));
+    Cone c;
+    if (ExtractCone(data.handle, defaultConeOption(), c, nullptr) != ErrorCode::Success) return noResult;
+    return RmsDistance(MakeCone(ToRyGePoint3d(c.apex), ToRyGeVector3d(c.axis), c.halfAngle, 0.0, 0.0),
+                       points);
+}
+
+double DistanceFromSphere(const std::vector<RyGePoint3d>& points)
+{
+    TestData data(ToPoint3dVector(points));
+    Sphere s;
+    if (ExtractSphere(data.handle, defaultSphereOption(), s, nullptr) != ErrorCode::Success) return noResult;
+    return RmsDistance(PrimitiveShapesNS::Sphere{s.radius, ToRyGePoint3d(s.centre)}, points);
+}
+
+double DistanceFromTorus(const std::vector<RyGePoint3d>& points)
+{
+    TestData data(ToPoint3dVector(points));
+    Torus t;
+    if (ExtractTorus(data.handle, defaultTorusOption(), t, nullptr) != ErrorCode::Success) return noResult;
+    return RmsDistance(
+        MakeTorus(ToRyGePoint3d(t.centre), ToRyGeVector3d(t.axis), t.majorRadius, t.minorRadius), points);
 }
 
 TEST(ExtractShapes, OnlyTheRightSurfaceIsNearItsPoints)
@@ -240,7 +248,9 @@ TEST(ExtractShapes, OnlyTheRightSurfaceIsNearItsPoints)
         sampler.sample({1.0, place}, 180 * degree, 2000).points,
         sampler.sample(MakeTorus(place, axis, 2.0, 0.7), 2000).points};
     for (std::size_t surface = 0; surface < 4; ++surface) {
-        const std::array<double, 4> distances = DistancesFromResults(surfaces[surface]);
+        const std::vector<RyGePoint3d>& points = surfaces[surface];
+        const double distances[] = {DistanceFromCylinder(points), DistanceFromCone(points),
+                                    DistanceFromSphere(points), DistanceFromTorus(points)};
         for (std::size_t fit = 0; fit < 4; ++fit) {
             SCOPED_TRACE(testing::Message() << "fit " << fit << " to surface " << surface);
             if (fit == surface) {
@@ -249,6 +259,25 @@ TEST(ExtractShapes, OnlyTheRightSurfaceIsNearItsPoints)
                 EXPECT_GE(distances[fit], 0.02);
             }
         }
+    }
+}
+
+TEST(ExtractShapes, FewNoisyPointsOfASmallPart)
+{
+    constexpr double noise = 0.02, atMost = 1.4 * noise;
+    ShapeSampler sampler(5);
+    for (int i = 0; i < 20; ++i) {
+        const RyGePoint3d place = RyGeOrigin3d + 10.0 * sampler.direction();
+        const RyGeVector3d axis = sampler.direction();
+        PrimitiveShapesNS::Cylinder cylinder = MakeCylinder(place, axis, 1.0, sampler.between(1.0, 4.0));
+        cylinder.endAngle = 30 * degree;
+        const PrimitiveShapesNS::Cone cone =
+            MakeCone(place, axis, sampler.between(10, 60) * degree, 0.5, 2.0);
+        PrimitiveShapesNS::Torus torus = MakeTorus(place, axis, sampler.between(2.0, 6.0), 1.0);
+        torus.endAngle = 90 * degree;
+        EXPECT_LE(DistanceFromCylinder(sampler.sample(cylinder, 300, noise).points), atMost) << i;
+        EXPECT_LE(DistanceFromCone(sampler.sample(cone, 300, noise, 40 * degree).points), atMost) << i;
+        EXPECT_LE(DistanceFromTorus(sampler.sample(torus, 60, noise).points), atMost) << i;
     }
 }
 
