@@ -85,12 +85,9 @@ PlaneGrower::PlaneGrower(PCDataBase& data, const AutoPlaneOption& option, bool u
     grid_.BuildGridWithin(BoxWithoutStrays(data), data, pointsPerCell);
     // The thinnest side of a flat cloud makes for cells with hardly a point.
     const auto isTooFine = [this, &data] {
-        std::size_t cells = 0, occupied = 0;
-        grid_.ForEachCell([&](const PCIndexGrid& cell) {
-            ++cells;
-            occupied += !cell.IsEmpty();
-        });
-        return cells > 1 && data.size() < fewestPerCell * occupied;
+        std::size_t occupied = 0;
+        grid_.ForEachCell([&](const PCIndexGrid& cell) { occupied += !cell.IsEmpty(); });
+        return occupied > 1 && data.size() < fewestPerCell * occupied;
     };
     BBox box = grid_.GetBoundingBox();
     while (isTooFine())

@@ -38,8 +38,8 @@ public:
     {
         std::vector<std::size_t> result;
         const auto [row, column] = cellOfEnd_[end];
-        for (double r = row - 1; r <= row + 1; ++r) {
-            for (double c = column - 1; c <= column + 1; ++c) {
+        for (const double r : {row - 1, row, row + 1}) {
+            for (const double c : {column - 1, column, column + 1}) {
                 const auto cell = curvesInCell_.find({r, c});
                 if (cell == curvesInCell_.end()) continue;
                 std::copy_if(cell->second.begin(), cell->second.end(), std::back_inserter(result),

@@ -142,6 +142,21 @@ TEST(DetectPlanes, FlatClouds)
     }
 }
 
+TEST(DetectPlanes, FewPoints)
+{
+    std::vector<Point3d> points;
+    for (const std::size_t count : {3, 4, 9}) {
+        while (points.size() < count)
+            points.push_back({0.1 * static_cast<double>(points.size() % 3), 1.0 * points.size(), 0});
+        TestData data(points);
+        PlaneResult result;
+        std::vector<PlaneEdge> edges;
+        EXPECT_EQ(DetectPlanes(data.handle, AllPlanes(), result, edges, nullptr),
+                  count < 4 ? ErrorCode::InvalidInput : ErrorCode::Failed);
+        EXPECT_TRUE(result.planes.empty());
+    }
+}
+
 TEST(DetectPlanes, PrincipalAxes)
 {
     const double turn = 30 * degree;

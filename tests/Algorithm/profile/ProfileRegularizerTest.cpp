@@ -110,7 +110,7 @@ TEST(ProfileRegularizer, NearlyParallelLinesBecomeOne)
 
 TEST(ProfileRegularizer, SinglePiecesStayAlone)
 {
-    for (const double joinDistance : {0.1, 0.0}) {
+    for (const double joinDistance : {0.1, 1e-20, 0.0}) {
         CurveList curves = List(Line({0, 0}, {1, 0}), Line({5, 5}, {5, 6}));
         std::vector<std::vector<CurveEnd>> sequences;
         EXPECT_TRUE(RegularizeProfile(curves, joinDistance, 5.0, sequences));
