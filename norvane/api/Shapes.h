@@ -195,12 +195,33 @@ struct QuadricOption {
     /// Smallest cosine between the normal of a point and that of the surface.
     float normalThreshold = 0.9F;
     /// Fewest points of a surface.
-    int minSupport = 200;
+    int minSupport = 50;
     /// Find how much of the surface the points cover.
     bool computeExtent = false;
     /// Not read.
     double scale = 10.0;
 };
+
+// Each of these grows one surface from the point of the scan nearest to `seed` over all neighbours that lie
+// on it, and fits it to them. It answers `Success` and fills the result, or `Failed` with the result as it
+// was: when there is no such surface, when it stays smaller than `minSupport`, and when the callback asked to
+// stop. A pick near the edge of a surface needs a small `minSupport`: the search starts from as many points
+// around it.
+
+/// Leaves the points of the result empty.
+NORVANE_API ErrorCode PropagateCylinder(PCDataHandle& data, Point3d seed, const QuadricOption& option,
+                                        Cylinder& result, IProgressCallback* callback);
+NORVANE_API ErrorCode PropagateCone(PCDataHandle& data, Point3d seed, const QuadricOption& option,
+                                    Cone& result, IProgressCallback* callback);
+NORVANE_API ErrorCode PropagateSphere(PCDataHandle& data, Point3d seed, const QuadricOption& option,
+                                      Sphere& result, IProgressCallback* callback);
+NORVANE_API ErrorCode PropagateTorus(PCDataHandle& data, Point3d seed, const QuadricOption& option,
+                                     Torus& result, IProgressCallback* callback);
+/// With `computeExtent` the result has a rim. Of `planeOption` only the boundary method counts, where
+/// ConcaveHull and ConvexHull stand for each other.
+NORVANE_API ErrorCode PropagatePlane(PCDataHandle& data, Point3d seed, const QuadricOption& option,
+                                     const PlaneOption& planeOption, Plane& result,
+                                     IProgressCallback* callback);
 
 /// How a surface bends.
 enum class PrimitiveSurfaceType : int {

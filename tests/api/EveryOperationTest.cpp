@@ -32,6 +32,17 @@ auto With(ErrorCode (*operation)(PCDataHandle&, Option, Result&, IProgressCallba
     };
 }
 
+/// The same for one that starts from a picked point.
+template <class Result>
+auto Propagate(ErrorCode (*operation)(PCDataHandle&, Point3d, const QuadricOption&, Result&,
+                                      IProgressCallback*))
+{
+    return [=](PCDataHandle& handle, IProgressCallback* callback) {
+        Result result;
+        return operation(handle, {2, 0.5, 1}, {}, result, callback);
+    };
+}
+
 ErrorCode FilterGround(PCDataHandle& handle, IProgressCallback* callback)
 {
     GroundFilteringResult result;
@@ -60,6 +71,15 @@ const std::vector<Operation>& Operations()
         {"ExtractSphere", With(ExtractSphere, defaultSphereOption())},
         {"ExtractTorus", With(ExtractTorus, defaultTorusOption())},
         {"ExtractPlane", With(ExtractPlane, defaultPlaneOption())},
+        {"PropagateCylinder", Propagate(PropagateCylinder)},
+        {"PropagateCone", Propagate(PropagateCone)},
+        {"PropagateSphere", Propagate(PropagateSphere)},
+        {"PropagateTorus", Propagate(PropagateTorus)},
+        {"PropagatePlane",
+         [](PCDataHandle& handle, IProgressCallback* callback) {
+             Plane result;
+             return PropagatePlane(handle, {2, 0.5, 1}, {}, defaultPlaneOption(), result, callback);
+         }},
         {"DetectPlanes",
          [](PCDataHandle& handle, IProgressCallback* callback) {
              PlaneDetectOption option = defaultPlaneDetectOption({0, 0, 1}, 0.01);

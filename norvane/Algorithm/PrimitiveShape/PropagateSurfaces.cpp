@@ -1,0 +1,87 @@
+#include "norvane/Algorithm/PrimitiveShape/ConePrimitive.h"
+#include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
+#include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
+#include "norvane/Algorithm/PrimitiveShape/QuadricSurfacePropagate.h"
+#include "norvane/Algorithm/PrimitiveShape/ShapeResults.h"
+#include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
+#include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
+#include "norvane/api/Shapes.h"
+#include "norvane/core/operations/RequestFrame.h"
+
+namespace Norvane::Ko {
+
+using namespace detail;
+
+namespace {
+
+/// Fits `surface` to what lies on one surface of its kind with the point of the scan nearest to `seed`.
+ErrorCode PropagateSurface(RequestFrame& frame, PCDataHandle& handle, const Point3d& seed,
+                           const QuadricOption& option, Primitive& surface, bool orientNormals)
+{
+    constexpr std::size_t densitySamples = 100, densityNeighbours = 5;
+    PCDataBase* data = frame.prepare(handle, 0.4, orientNormals);
+    if (data == nullptr) return ErrorCode::Failed;
+    const std::size_t nearest = data->getNearestPointIndex(seed);
+    if (nearest >= data->size()) return ErrorCode::Failed;
+
+    const double spacing = data->getDensity(densitySamples, densityNeighbours);
+    const auto minSupport = static_cast<std::size_t>(option.minSupport);
+    QuadricSurfacePropagate propagation({&surface,
+                                         {static_cast<float>(option.distanceFactor * spacing),
+                                          option.normalThreshold, minSupport, option.computeExtent},
+                                         minSupport});
+    Progress growth;
+    frame.progress().createSubProgress(0.45, growth);
+    PrimitiveShape* shape = nullptr;
+    const ErrorCode code = propagation.Propagate(data, nearest, &shape, growth);
+    delete shape;
+    return code == ErrorCode::Success ? code : ErrorCode::Failed;
+}
+
+template <class Surface, class Result>
+ErrorCode Propagate(const char* stage, PCDataHandle& data, const Point3d& seed, const QuadricOption& option,
+                    Surface surface, Result& result, IProgressCallback* callback, bool orientNormals = false)
+{
+    RequestFrame frame(callback, stage);
+    const ErrorCode code = PropagateSurface(frame, data, seed, option, surface, orientNormals);
+    if (code == ErrorCode::Success) result = ToResult(surface.shape);
+    return code;
+}
+
+}  // namespace
+
+ErrorCode PropagateCylinder(PCDataHandle& data, Point3d seed, const QuadricOption& option, Cylinder& result,
+                            IProgressCallback* callback)
+{
+    return Propagate("Cylinder propagating", data, seed, option, CylinderPrimitive(), result, callback);
+}
+
+ErrorCode PropagateCone(PCDataHandle& data, Point3d seed, const QuadricOption& option, Cone& result,
+                        IProgressCallback* callback)
+{
+    return Propagate("Cone propagating", data, seed, option, ConePrimitive(), result, callback);
+}
+
+ErrorCode PropagateSphere(PCDataHandle& data, Point3d seed, const QuadricOption& option, Sphere& result,
+                          IProgressCallback* callback)
+{
+    return Propagate("Sphere propagating", data, seed, option, SpherePrimitive(), result, callback);
+}
+
+ErrorCode PropagateTorus(PCDataHandle& data, Point3d seed, const QuadricOption& option, Torus& result,
+                         IProgressCallback* callback)
+{
+    return Propagate("Torus propagating", data, seed, option, TorusPrimitive(), result, callback, true);
+}
+
+ErrorCode PropagatePlane(PCDataHandle& data, Point3d seed, const QuadricOption& option,
+                         const PlaneOption& planeOption, Plane& result, IProgressCallback* callback)
+{
+    // Hosts number the hulls the other way round here.
+    BoundaryMethod rim = BoundaryMethod::Grid;
+    if (planeOption.boundaryMethod == BoundaryMethod::ConcaveHull) rim = BoundaryMethod::ConvexHull;
+    if (planeOption.boundaryMethod == BoundaryMethod::ConvexHull) rim = BoundaryMethod::ConcaveHull;
+    return Propagate("Plane propagating", data, seed, option, PlanePrimitive(rim), result, callback);
+}
+
+}  // namespace Norvane::Ko

@@ -1,0 +1,102 @@
+#include "norvane/Algorithm/PrimitiveShape/QuadricSurfacePropagate.h"
+
+#include <numeric>
+
+#include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
+#include "norvane/platform/RuntimeRandom.h"
+
+using namespace Norvane::Ko::detail;
+using Norvane::Ko::PCDataBase;
+using Norvane::Ko::ProgressTicker;
+
+Norvane::Ko::ErrorCode QuadricSurfacePropagate::Propagate(PCDataBase* data, std::size_t seed,
+                                                          PrimitiveShape** shape, Progress& progress)
+{
+    const ProgressTicker completion(progress, 1);
+    if (data == nullptr) return ErrorCode::InvalidInput;
+    if (prototype_ == nullptr) return ErrorCode::Failed;
+    FreePoints points(*data);
+    const SurfaceTolerance roughly = {3.0F * options_.distanceTolerance,
+                                      static_cast<float>(0.9 * options_.normalThreshold)};
+    std::unique_ptr<PrimitiveShape> grown;
+    if (FindInitialShape(points, seed, roughly, progress)) {
+        progress.setProgress(0.3);
+        grown = Grow(points, seed, progress);
+    }
+    if (progress.isCancelled()) return ErrorCode::Cancelled;
+    if (!grown) return ErrorCode::Failed;
+    *shape = grown.release();
+    return ErrorCode::Success;
+}
+
+/// Fits the prototype to the points around the seed, ever more of them until they lie on one surface.
+bool QuadricSurfacePropagate::FindInitialShape(FreePoints& points, std::size_t seed,
+                                               const SurfaceTolerance& tolerance, const Progress& progress)
+{
+    constexpr int mostAttempts = 15;
+    constexpr std::size_t fewestPoints = 20, pointsPerAttempt = 100;
+    constexpr float mostBad = 0.2F;
+    SampleSearch search(points, seed);
+    for (int attempt = 0; attempt < mostAttempts && sampleSize_ < points.size(); ++attempt) {
+        if (progress.isCancelled()) return false;
+        search.extendBeyond(sampleSize_);
+        const SurfaceRegion& sample = search.sample();
+        if (sample.size() >= fewestPoints && FitSample(*prototype_, sample, tolerance, mostBad)) return true;
+        if (sample.size() <= sampleSize_) return false;
+        sampleSize_ += pointsPerAttempt;
+    }
+    return false;
+}
+
+/// Lets the fitted prototype spread from the seed. Null when it stays too small.
+std::unique_ptr<PrimitiveShape> QuadricSurfacePropagate::Grow(FreePoints& points, std::size_t seed,
+                                                              const Progress& progress)
+{
+    const SurfaceTolerance tolerance = {options_.distanceTolerance, options_.normalThreshold};
+    if (!GrowSurface(points, seed, *prototype_, tolerance, region_, progress) || progress.isCancelled() ||
+        region_.size() < options_.minSupport)
+        return nullptr;
+    return FitRegion(*prototype_, region_, options_.computeExtent);
+}
+
+bool QuadricSurfacePropagate::isRatherCylinderThanPlane() const
+{
+    constexpr std::size_t cylinder = 4, mostPointsOfRemnants = 300;
+    constexpr double clearly = 1.2;
+    if (prototype_->Identifier() != cylinder || region_.size() <= mostPointsOfRemnants) return false;
+    PlanePrimitive plane;
+    return !FitRegion(plane, region_) ||
+           SumOfDistances(plane, region_.points) > clearly * SumOfDistances(*prototype_, region_.points);
+}
+
+Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(const QSDetectSetup& setup, PCDataBase* data,
+                                                          std::vector<PrimitiveShape*>& shapes,
+                                                          Progress& progress)
+{
+    constexpr int mostFailures = 10;
+    const ProgressTicker completion(progress, 1);
+    if (data == nullptr || setup.prototype == nullptr) return ErrorCode::InvalidInput;
+    const SurfaceTolerance tolerance = {setup.options.distanceTolerance,
+                                        static_cast<float>(0.98 * setup.options.normalThreshold)};
+    FreePoints points(*data);
+    std::vector<std::size_t> seeds(points.size());
+    std::iota(seeds.begin(), seeds.end(), std::size_t{0});
+    SeedRuntimeRandomFromTime();
+    double taken = 0.0;
+    for (int failures = 0; failures <= mostFailures && !seeds.empty();) {
+        const std::size_t seed = DrawFrom(seeds);
+        if (!points.isFree(seed)) continue;
+        QuadricSurfacePropagate worker(setup);
+        std::unique_ptr<PrimitiveShape> shape;
+        if (!worker.FindInitialShape(points, seed, tolerance, progress)) {
+            ++failures;
+        } else if ((shape = worker.Grow(points, seed, progress))) {
+            failures = 0;
+            if (worker.isRatherCylinderThanPlane()) shapes.push_back(shape.release());
+        }
+        if (progress.isCancelled()) return ErrorCode::Cancelled;
+        taken += static_cast<double>(worker.region_.size());
+        progress.setProgress(taken / static_cast<double>(points.size()));
+    }
+    return ErrorCode::Success;
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <cstddef>
+#include <memory>
+#include <vector>
+
+#include "norvane/Algorithm/PrimitiveShape/Primitive.h"
+#include "norvane/Algorithm/PrimitiveShape/SurfaceGrowing.h"
+#include "norvane/api/PointData.h"
+#include "norvane/core/progress/Progress.h"
+
+struct QSPropagateOptions {
+    /// Largest distance of a point from the surface.
+    float distanceTolerance = 0.01F;
+    /// Smallest cosine between the normal of a point and that of the surface.
+    float normalThreshold = 0.95F;
+    /// Fewest points of a surface.
+    std::size_t minSupport = 100;
+    /// Find how much of the surface the points cover.
+    bool computeExtent = false;
+};
+
+/// Which surfaces to look for, and how.
+struct QSDetectSetup {
+    /// The kind of surface. It is fitted in place, and never deleted.
+    Primitive* prototype = nullptr;
+    QSPropagateOptions options;
+    /// How many points around a seed make the first guess at the surface.
+    std::size_t sampleSize = 100;
+};
+
+/// Grows a surface from one point of a scan over all its neighbours that lie on it. The data must have
+/// neighbours and normals.
+class QuadricSurfacePropagate {
+public:
+    explicit QuadricSurfacePropagate(const QSDetectSetup& setup)
+        : prototype_(setup.prototype), options_(setup.options), sampleSize_(setup.sampleSize)
+    {
+    }
+
+    /// The surface on which point `seed` lies, which the caller deletes. Failed when there is none of this
+    /// kind, InvalidInput for null.
+    Norvane::Ko::ErrorCode Propagate(Norvane::Ko::PCDataBase* data, std::size_t seed, PrimitiveShape** shape,
+                                     Norvane::Ko::Progress& progress);
+    /// The points of the last surface that has grown.
+    const Norvane::Ko::detail::SurfaceRegion& region() const { return region_; }
+
+    /// Appends the cylinders of a scan that fit clearly better than a plane, each of more than 300 points,
+    /// until hardly any points are left or nothing grows any more. The caller deletes them. Other kinds of
+    /// surfaces take their points, but are not told. Seeds are drawn at random.
+    static Norvane::Ko::ErrorCode DetectAll(const QSDetectSetup& setup, Norvane::Ko::PCDataBase* data,
+                                            std::vector<PrimitiveShape*>& shapes,
+                                            Norvane::Ko::Progress& progress);
+
+private:
+    using ErrorCode = Norvane::Ko::ErrorCode;
+    using FreePoints = Norvane::Ko::detail::FreePoints;
+    using Progress = Norvane::Ko::Progress;
+
+    bool FindInitialShape(FreePoints& points, std::size_t seed,
+                          const Norvane::Ko::detail::SurfaceTolerance& tolerance, const Progress& progress);
+    std::unique_ptr<PrimitiveShape> Grow(FreePoints& points, std::size_t seed, const Progress& progress);
+    bool isRatherCylinderThanPlane() const;
+
+    Primitive* prototype_;
+    QSPropagateOptions options_;
+    std::size_t sampleSize_;
+    Norvane::Ko::detail::GrowingRegion region_;
+};

@@ -1,0 +1,139 @@
+#include "norvane/Algorithm/PrimitiveShape/SurfaceGrowing.h"
+
+#include <bit>
+#include <cmath>
+#include <numeric>
+#include <utility>
+
+#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/numeric/RandomDraws.h"
+
+namespace Norvane::Ko::detail {
+
+namespace {
+
+/// Distance of a point from the surface, and cosine between the normals, both without sign.
+std::pair<double, double> Deviation(const Primitive& surface, const RyGePoint3d& p, const RyGeVector3d& n)
+{
+    std::pair<double, double> signedDeviation;
+    surface.DistanceAndNormalDeviation(p, n, &signedDeviation);
+    return {std::abs(signedDeviation.first), std::abs(signedDeviation.second)};
+}
+
+}  // namespace
+
+void FreePoints::append(std::size_t i, SurfaceRegion& region) const
+{
+    region.indices.push_back(i);
+    region.points.push_back(ToRyGePoint3d(data_->pointAt(i)));
+    region.normals.push_back(ToRyGeVector3d(data_->normalAt(i)));
+}
+
+GrowingRegion FreePoints::startAt(std::size_t seed)
+{
+    GrowingRegion region;
+    if (isFree(seed)) {
+        taken_[seed] = true;
+        append(seed, region);
+        region.border.push_back(seed);
+    }
+    return region;
+}
+
+bool FreePoints::spread(GrowingRegion& region, Primitive& surface, const SurfaceTolerance& tolerance,
+                        const Progress& progress)
+{
+    // What the first, small sample told about a surface holds only near it. Fitted to fewer points than this
+    // it would tell less.
+    constexpr std::size_t fewestToFit = 256;
+    constexpr std::size_t questionInterval = 4096;
+    const std::size_t sizeBefore = region.size();
+    std::vector<std::size_t> frontier = std::exchange(region.border, {});
+    for (std::size_t k = 0; k < frontier.size(); ++k) {
+        if (k % questionInterval == 0 && progress.isCancelled()) break;
+        bool isAtBorder = false;
+        forEachNeighbour(frontier[k], [&](std::size_t i) {
+            const RyGePoint3d p = ToRyGePoint3d(data_->pointAt(i));
+            const RyGeVector3d normal = ToRyGeVector3d(data_->normalAt(i));
+            const auto [distance, cosine] = Deviation(surface, p, normal);
+            if (!(distance < tolerance.distance && cosine > tolerance.normalThreshold)) {
+                isAtBorder = true;
+                return;
+            }
+            taken_[i] = true;
+            append(i, region);
+            frontier.push_back(i);
+            if (region.size() >= fewestToFit && std::has_single_bit(region.size()))
+                FitRegion(surface, region);
+        });
+        if (isAtBorder) region.border.push_back(frontier[k]);
+    }
+    return region.size() > sizeBefore;
+}
+
+void FreePoints::release(const SurfaceRegion& region)
+{
+    for (const std::size_t i : region.indices)
+        taken_[i] = false;
+}
+
+void SampleSearch::extendBeyond(std::size_t size)
+{
+    for (; sample_.size() <= size && visited_ <= sample_.size(); ++visited_) {
+        const std::size_t from = visited_ == 0 ? seed_ : sample_.indices[visited_ - 1];
+        points_->forEachNeighbour(from, [&](std::size_t i) {
+            if (found_.insert(i).second) points_->append(i, sample_);
+        });
+    }
+}
+
+std::unique_ptr<PrimitiveShape> FitSample(Primitive& surface, const SurfaceRegion& sample,
+                                          const SurfaceTolerance& tolerance, float mostBad)
+{
+    surface.Invalidate();
+    if (sample.size() < surface.RequiredSamples()) return nullptr;
+    auto shape = FitRegion(surface, sample);
+    if (!shape) return nullptr;
+    std::size_t bad = 0;
+    for (std::size_t i = 0; i < sample.size(); ++i) {
+        const auto [distance, cosine] = Deviation(surface, sample.points[i], sample.normals[i]);
+        bad += !(static_cast<float>(distance) < tolerance.distance &&
+                 static_cast<float>(cosine) >= tolerance.normalThreshold);
+    }
+    if (static_cast<float>(bad) / static_cast<float>(sample.size()) > mostBad) return nullptr;
+    return shape;
+}
+
+std::unique_ptr<PrimitiveShape> FitRegion(Primitive& surface, const SurfaceRegion& region, bool range)
+{
+    return std::unique_ptr<PrimitiveShape>(
+        surface.LSFit2(region.points.data(), region.size(), region.normals.data(), range));
+}
+
+bool GrowSurface(FreePoints& points, std::size_t seed, Primitive& surface, const SurfaceTolerance& tolerance,
+                 GrowingRegion& region, const Progress& progress)
+{
+    const std::size_t fewestToFit = surface.RequiredSamples();
+    region = points.startAt(seed);
+    while (points.spread(region, surface, tolerance, progress)) {
+        if (region.size() > fewestToFit && !FitRegion(surface, region)) return false;
+    }
+    return region.size() > fewestToFit;
+}
+
+double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& points)
+{
+    return std::accumulate(points.begin(), points.end(), 0.0, [&](double sum, const RyGePoint3d& p) {
+        return sum + std::abs(surface.SignedDistance(p));
+    });
+}
+
+std::size_t DrawFrom(std::vector<std::size_t>& list)
+{
+    std::swap(list[RandomIndex(static_cast<int>(list.size()))], list.back());
+    const std::size_t drawn = list.back();
+    list.pop_back();
+    return drawn;
+}
+
+}  // namespace Norvane::Ko::detail

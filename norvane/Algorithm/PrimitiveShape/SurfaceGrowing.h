@@ -1,0 +1,109 @@
+#pragma once
+
+#include <cstddef>
+#include <memory>
+#include <unordered_set>
+#include <vector>
+
+#include "norvane/Algorithm/PrimitiveShape/Primitive.h"
+#include "norvane/api/PointData.h"
+#include "norvane/core/progress/Progress.h"
+
+namespace Norvane::Ko::detail {
+
+/// How near a point and its normal must be to a surface to belong to it.
+struct SurfaceTolerance {
+    float distance;
+    /// Smallest cosine between the normals, which may point to either side.
+    float normalThreshold;
+};
+
+/// Points of a scan with their normals, in the order in which a search came upon them.
+struct SurfaceRegion {
+    std::vector<std::size_t> indices;
+    std::vector<RyGePoint3d> points;
+    std::vector<RyGeVector3d> normals;
+
+    std::size_t size() const { return indices.size(); }
+};
+
+/// The part of a scan that a growing surface has taken.
+struct GrowingRegion : SurfaceRegion {
+    /// The points with neighbours that are not on the surface.
+    std::vector<std::size_t> border;
+};
+
+/// The points of a scan, of which surfaces take theirs; at first all are free. Takes time only for the points
+/// that are asked about, however many there are.
+class FreePoints {
+public:
+    /// Borrows the data, which must have neighbours and normals.
+    explicit FreePoints(PCDataBase& data) : data_(&data), taken_(data.size()) {}
+
+    std::size_t size() const { return taken_.size(); }
+    bool isFree(std::size_t i) const { return !taken_[i]; }
+    /// Calls `visit` with each free neighbour of a point.
+    template <class Visit>
+    void forEachNeighbour(std::size_t i, const Visit& visit)
+    {
+        neighbours_.clear();
+        data_->getKNNOfIndex(i, neighbours_);
+        for (const std::size_t neighbour : neighbours_) {
+            if (isFree(neighbour)) visit(neighbour);
+        }
+    }
+    void append(std::size_t i, SurfaceRegion& region) const;
+
+    /// The region of a single point; empty when that is taken.
+    GrowingRegion startAt(std::size_t seed);
+    /// Takes the free neighbours of the region that lie on the surface, their neighbours, and so on. Whenever
+    /// the region has doubled, the surface is fitted to it anew. False when there was nothing to take.
+    bool spread(GrowingRegion& region, Primitive& surface, const SurfaceTolerance& tolerance,
+                const Progress& progress);
+    void release(const SurfaceRegion& region);
+
+private:
+    PCDataBase* data_;
+    std::vector<bool> taken_;
+    std::vector<std::size_t> neighbours_;
+};
+
+/// The free points around a seed, by the number of steps from neighbour to neighbour.
+class SampleSearch {
+public:
+    SampleSearch(FreePoints& points, std::size_t seed) : points_(&points), seed_(seed) {}
+
+    /// Goes on until the sample holds more than `size` points, or until there are no more.
+    void extendBeyond(std::size_t size);
+    const SurfaceRegion& sample() const { return sample_; }
+
+private:
+    FreePoints* points_;
+    std::size_t seed_;
+    SurfaceRegion sample_;
+    std::unordered_set<std::size_t> found_;
+    /// How many points the search has gone on from: the seed, then the points of the sample.
+    std::size_t visited_ = 0;
+};
+
+/// Fits `surface` to the sample. Null when that fails, and when it leaves more than the share `mostBad` of
+/// the sample aside.
+std::unique_ptr<PrimitiveShape> FitSample(Primitive& surface, const SurfaceRegion& sample,
+                                          const SurfaceTolerance& tolerance, float mostBad);
+
+/// Fits `surface` to the region, starting from what it is. Null, with the surface as it was, when that fails.
+std::unique_ptr<PrimitiveShape> FitRegion(Primitive& surface, const SurfaceRegion& region,
+                                          bool range = false);
+
+/// Takes the free points around `seed` that lie on the surface, which is fitted to them again and again.
+/// False when that fails, and when there are too few of them for a fit; the region holds what was taken all
+/// the same.
+bool GrowSurface(FreePoints& points, std::size_t seed, Primitive& surface, const SurfaceTolerance& tolerance,
+                 GrowingRegion& region, const Progress& progress);
+
+double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& points);
+
+/// Takes one element, each with equal probability, out of a list whose order doesn't matter.
+std::size_t DrawFrom(std::vector<std::size_t>& list);
+
+}  // namespace Norvane::Ko::detail
