@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <iterator>
 
 #include "norvane/Algorithm/building/LevelledCloud.h"
 #include "norvane/Algorithm/building/OutlineGridPoints.h"
@@ -31,7 +32,7 @@ std::vector<RyGePoint2d> ProjectCloudTo2d(const detail::LevelledCloud& cloud)
     return projected;
 }
 
-/// The fewest of all boundary points that make a polygon, or that lie near it.
+/// Whether enough of all boundary points make a polygon, or lie near it.
 bool AreEnough(const std::vector<RyGePoint2d>& some, const std::vector<RyGePoint2d>& all)
 {
     return static_cast<double>(some.size()) >= 0.05 * static_cast<double>(all.size());

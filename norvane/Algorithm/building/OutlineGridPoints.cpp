@@ -6,6 +6,7 @@
 #include <numbers>
 #include <optional>
 #include <span>
+#include <utility>
 
 #include "norvane/Algorithm/PrimitiveShape/ArcRange.h"
 #include "norvane/Algorithm/building/PlanarCells.h"
@@ -180,6 +181,37 @@ private:
     std::vector<RyGePoint2d> around_;
 };
 
+/// The directions in which the outside lies right beside a cell.
+std::vector<RyGeVector3d> OpenSides(const std::vector<Place>& places, int cell, int up)
+{
+    struct Side {
+        int step;
+        RyGeVector3d outwards;
+    };
+    std::vector<RyGeVector3d> open;
+    for (const auto& [step, outwards] :
+         {Side{-1, {-1, 0, 0}}, {up, {0, 1, 0}}, {1, {1, 0, 0}}, {-up, {0, -1, 0}}})
+    {
+        if (places[cell + step] == Place::outside) open.push_back(outwards);
+    }
+    return open;
+}
+
+/// The points of a cell nearest to its open sides.
+std::vector<RyGePoint2d> OutermostPoints(std::span<const RyGePoint3d> points,
+                                         const std::vector<RyGeVector3d>& openSides, EdgeSearch& edge)
+{
+    constexpr double samePlace = 1e-6;
+    std::vector<RyGePoint2d> outermost;
+    for (const RyGeVector3d& outwards : openSides) {
+        const std::optional<RyGePoint2d> found = edge.findOutermost(points, outwards);
+        if (!found) break;
+        const auto isFound = [&](const RyGePoint2d& p) { return p.distanceTo(*found) <= samePlace; };
+        if (std::ranges::none_of(outermost, isFound)) outermost.push_back(*found);
+    }
+    return outermost;
+}
+
 }  // namespace
 
 ErrorCode BuildingOutlineGridPoints(const std::vector<RyGePoint2d>& points, double spacing, double cellSize,
@@ -200,25 +232,14 @@ ErrorCode BuildingOutlineGridPoints(const std::vector<RyGePoint2d>& points, doub
     code = region.collect(places, boundary, stage);
     if (code != ErrorCode::Success) return code;
 
-    struct Side {
-        int step;
-        RyGeVector3d outwards;
-    };
-    const int up = cells.columns();
-    const Side sides[] = {{-1, {-1, 0, 0}}, {up, {0, 1, 0}}, {1, {1, 0, 0}}, {-up, {0, -1, 0}}};
-    EdgeSearch edge(region.points(), neighbourhood * cellSize);
     progress.createSubProgress(0.4, stage);
     ProgressTicker ticker(stage, boundary.size());
+    EdgeSearch edge(region.points(), neighbourhood * cellSize);
     for (std::size_t n = 0; n < boundary.size(); ++n) {
         if (ticker.tick(n)) return ErrorCode::Cancelled;
-        const auto first = static_cast<std::ptrdiff_t>(outline.size());
-        for (const auto& [step, outwards] : sides) {
-            if (places[boundary[n] + step] != Place::outside) continue;
-            const std::optional<RyGePoint2d> p = edge.findOutermost(region.pointsOfCell(n), outwards);
-            if (!p) break;
-            const auto isSame = [&](const RyGePoint2d& q) { return q.distanceTo(*p) <= 1e-6; };
-            if (std::none_of(outline.begin() + first, outline.end(), isSame)) outline.push_back(*p);
-        }
+        const std::vector<RyGeVector3d> openSides = OpenSides(places, boundary[n], cells.columns());
+        std::ranges::move(OutermostPoints(region.pointsOfCell(n), openSides, edge),
+                          std::back_inserter(outline));
     }
     return outline.empty() ? ErrorCode::Failed : ErrorCode::Success;
 }
