@@ -66,18 +66,30 @@ void MainPlaneOfHouse(benchmark::State& state)
 }
 BENCHMARK(MainPlaneOfHouse)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
 
+const ExtendPerpendicularPlaneOption outerWall =
+    defaultExtendPerpendicularPlaneOption({-0.4, 1.0, 1.0}, {1, 0, 0}, 0.01);
+
 void PickedWallOfHouse(benchmark::State& state)
 {
     PCDataHandle& handle = ScannedHouse(state.range(0));
-    const ExtendPerpendicularPlaneOption option =
-        defaultExtendPerpendicularPlaneOption({-0.4, 1.0, 1.0}, {1, 0, 0}, 0.01);
     for (auto _ : state) {
         ExtendPerpendicularPlaneResult result;
-        ExtendPerpendicularPlane(handle, option, result, nullptr);
+        ExtendPerpendicularPlane(handle, outerWall, result, nullptr);
         state.counters["points"] = static_cast<double>(result.points.size());
     }
 }
 BENCHMARK(PickedWallOfHouse)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+
+void OpeningsOfPickedWall(benchmark::State& state)
+{
+    PCDataHandle& handle = ScannedHouse(state.range(0));
+    for (auto _ : state) {
+        HoleInfoResult result;
+        ExtendPerpendicularPlaneWithFacade(handle, outerWall, result, nullptr);
+        state.counters["openings"] = static_cast<double>(result.openingMin.size());
+    }
+}
+BENCHMARK(OpeningsOfPickedWall)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace Norvane::Ko
