@@ -105,7 +105,7 @@ TEST(ExtractShapes, CylinderOfWhichAThirdIsSeen)
 TEST(ExtractShapes, Cone)
 {
     ForAllPoses([](Poses& poses, const Accuracy& wanted) {
-        const double length = poses.size(), halfAngle = poses.sampler.between(5.0, 45.0) * degree;
+        const double length = poses.size(), halfAngle = poses.sampler.between(5.0, 60.0) * degree;
         const double top = length * poses.sampler.between(0.0, 1.0);
         const PrimitiveShapesNS::Cone truth =
             MakeCone(poses.place(length), poses.axis(), halfAngle, top, top + length);

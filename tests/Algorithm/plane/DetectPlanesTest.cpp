@@ -150,10 +150,11 @@ TEST(DetectPlanes, FewPoints)
             points.push_back({0.1 * static_cast<double>(points.size() % 3), 1.0 * points.size(), 0});
         TestData data(points);
         PlaneResult result;
+        result.planes.resize(1);
         std::vector<PlaneEdge> edges;
         EXPECT_EQ(DetectPlanes(data.handle, AllPlanes(), result, edges, nullptr),
                   count < 4 ? ErrorCode::InvalidInput : ErrorCode::Failed);
-        EXPECT_TRUE(result.planes.empty());
+        EXPECT_EQ(result.planes.size(), 1u);
     }
 }
 

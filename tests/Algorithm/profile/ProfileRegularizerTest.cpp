@@ -108,6 +108,19 @@ TEST(ProfileRegularizer, NearlyParallelLinesBecomeOne)
     EXPECT_NEAR(a.x * b.y - a.y * b.x, 0.0, 1e-12);
 }
 
+TEST(ProfileRegularizer, ParallelLinesInAnyDirection)
+{
+    // The product of equal unit directions may round above 1.
+    for (int degrees = 0; degrees < 360; ++degrees) {
+        const double angle = degrees * pi / 180.0;
+        const RyGeVector2d along = {std::cos(angle), std::sin(angle)};
+        const RyGePoint2d start = {3, 4};
+        CurveList curves = List(Line(start, start + along), Line(start + 1.02 * along, start + 2.0 * along));
+        EXPECT_LE(GapAfterJoining(curves), 1e-9) << degrees;
+        EXPECT_EQ(curves.size(), 2u);
+    }
+}
+
 TEST(ProfileRegularizer, SinglePiecesStayAlone)
 {
     for (const double joinDistance : {0.1, 1e-20, 0.0}) {

@@ -6,6 +6,9 @@
 #include <numbers>
 #include <random>
 
+#include "norvane/Algorithm/profile/SlicingHandler.h"
+#include "norvane/core/data/PCDataDefault.h"
+
 namespace Norvane::Ko {
 namespace {
 
@@ -124,6 +127,21 @@ TEST_F(Slices, SeriesGivesTheSectionsOfSingleSlices)
         EXPECT_EQ(series[j].points.size(),
                   static_cast<std::size_t>(std::count_if(points.begin(), points.end(), near)));
     }
+}
+
+TEST_F(Slices, SeriesWithinABox)
+{
+    std::vector<Point3d> points;
+    AddCylinder(0, 2, 10000, points);
+    PCDataDefault data(points);
+    SlicingHandler handler;
+    ASSERT_EQ(handler.SlicingPointCloud_Multiple(data, {0, -2, 0}, {2, 2, 2}, {0, 0, 1}, {0, 0, 1}, 0.5, 1,
+                                                 DummyProgress::instance(), SliceType::Projection),
+              ErrorCode::Success);
+    ASSERT_EQ(handler.GetPointsOnMultiPlane_3D().size(), 1u);
+    EXPECT_GT(handler.GetPointsOnMultiPlane_3D()[0].size(), 50u);
+    for (const RyGePoint3d& p : handler.GetPointsOnMultiPlane_3D()[0])
+        EXPECT_GE(p.x, 0.0);
 }
 
 TEST_F(Slices, PointsFromSlicePlane)
