@@ -4,8 +4,10 @@
 #include <vector>
 
 #include "norvane/Export.h"
+#include "norvane/api/PointData.h"
 #include "norvane/api/Progress.h"
 #include "norvane/api/Records.h"
+#include "norvane/api/Shapes.h"
 
 namespace Norvane::Ko {
 
@@ -38,6 +40,18 @@ struct PipeElement {
 struct Pipe {
     std::vector<PipeElement> elements;
 };
+
+/// Follows the pipe on which the point of the scan nearest to `seed` lies, from piece to piece, and appends
+/// its straight pieces and elbows in the order in which they are found; `CorrectPipe` orders and joins them.
+/// Of the option it reads `distanceFactor`, `normalThreshold` and `minSupport`. Success also when there is no
+/// pipe; Failed when there is no such point, Cancelled when the callback asked to stop.
+NORVANE_API ErrorCode ExtractPipe(PCDataHandle& data, Point3d seed, const QuadricOption& option, Pipe& pipe,
+                                  IProgressCallback* callback);
+
+/// Appends the straight pieces of all pipes of a scan. Reads the same fields of the option. Failed when there
+/// are none, Cancelled when the callback asked to stop; nothing is appended then.
+NORVANE_API ErrorCode DetectPipe(PCDataHandle& data, const QuadricOption& option, Pipe& pipe,
+                                 IProgressCallback* callback);
 
 /// Makes a regular pipe of measured pieces: pieces of about the same diameter get the same, runs that are
 /// about flat become flat, joints turn by 0, 45 or 90 degrees, and the pieces end where they meet the next

@@ -102,6 +102,8 @@ const std::vector<Operation>& Operations()
              PrincipalAxisResult result;
              return EstimatePrincipalAxis(handle, result, callback);
          }},
+        {"ExtractPipe", Propagate(ExtractPipe)},
+        {"DetectPipe", With(DetectPipe, {})},
         {"DetectCylinders", With(DetectCylinders, defaultAutoCylinderOption())},
         {"GenerateFloorPlan", With(GenerateFloorPlan, {})},
         {"ExtractLevelLocation", With(ExtractLevelLocation, {})},

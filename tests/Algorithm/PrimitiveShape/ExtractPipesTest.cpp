@@ -1,0 +1,150 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numbers>
+#include <vector>
+
+#include "norvane/api/Pipes.h"
+#include "norvane/core/data/ValueConversions.h"
+#include "tests/support/PipeRoute.h"
+#include "tests/support/ProgressRecorder.h"
+#include "tests/support/Scenes.h"
+#include "tests/support/TestData.h"
+
+namespace Norvane::Ko {
+namespace {
+
+constexpr double pi = std::numbers::pi;
+constexpr double spacing = 0.01, noise = 0.0005;
+constexpr QuadricOption option = {.distanceFactor = 1.0F, .normalThreshold = 0.9F, .minSupport = 200};
+
+// Pipe of 4 inches and its standard elbows.
+constexpr double radius = 2.0 * 0.0254, bend = 6.97 * 0.0254;
+const double bendOf45 = 3.45 * 0.0254 / std::tan(pi / 8.0);
+const RyGeVector3d x = {1, 0, 0}, y = {0, 1, 0}, z = {0, 0, 1};
+
+Scene Scan(const std::vector<PipeRoute>& runs)
+{
+    Scene scene(spacing, noise);
+    for (const PipeRoute& run : runs)
+        run.addTo(scene);
+    scene.shuffle();
+    return scene;
+}
+
+/// Follows the pipe that starts at `start` along x, and corrects what was found.
+Pipe ExtractAndCorrect(TestData& data, const RyGePoint3d& start)
+{
+    Pipe measured, pipe;
+    const Point3d pick = ToPoint3d(start + 0.5 * x + radius * z);
+    EXPECT_EQ(ExtractPipe(data.handle, pick, option, measured, nullptr), ErrorCode::Success);
+    EXPECT_EQ(CorrectPipe(measured, true, pipe, nullptr), ErrorCode::Success);
+    return pipe;
+}
+
+/// How far the ends of `piece` lie from those of the nearest one in `pipe`, either way round.
+double Deviation(const PipeElement& piece, const Pipe& pipe)
+{
+    double nearest = std::numeric_limits<double>::infinity();
+    for (const PipeElement& other : pipe.elements) {
+        if (other.kind != piece.kind) continue;
+        const RyGePoint3d start = StartOf(piece), end = EndOf(piece), a = StartOf(other), b = EndOf(other);
+        nearest = std::min({nearest, std::max(start.distanceTo(a), end.distanceTo(b)),
+                            std::max(start.distanceTo(b), end.distanceTo(a))});
+    }
+    return nearest;
+}
+
+TEST(ExtractPipe, CorrectedItIsThePipeThatWasScanned)
+{
+    const auto corner = [](const RyGePoint3d& start, double length) {
+        return PipeRoute(start, x, radius).straight(length).bend(y, bend).straight(length);
+    };
+    const auto withAllBends = [](const RyGePoint3d& start) {
+        PipeRoute route(start, x, radius);
+        route.straight(1).bend(y, bend).straight(0.6).bend(z, bend).straight(0.8);
+        return route.bend(x + z, bendOf45).straight(0.7);
+    };
+    struct Case {
+        const char* what;
+        RyGePoint3d start;
+        /// The pipe is the first one.
+        std::vector<PipeRoute> runs;
+    };
+    const RyGePoint3d origin, survey = {500000, 5000000, 100};
+    const Case cases[] = {
+        {"45 and 90 degrees", origin, {withAllBends(origin)}},
+        {"in survey coordinates", survey, {withAllBends(survey)}},
+        {"others side by side", origin, {corner(origin, 1), corner(origin + 0.15 * y, 0.85)}},
+    };
+    for (const auto& [what, start, runs] : cases) {
+        TestData data(Scan(runs).hostPoints());
+        for (int call = 0; call < 2; ++call) {
+            SCOPED_TRACE(testing::Message() << what << ", call " << call);
+            const Pipe pipe = ExtractAndCorrect(data, start);
+            const std::vector<PipeElement>& expected = runs[0].pipe().elements;
+            EXPECT_EQ(pipe.elements.size(), expected.size());
+            for (const PipeElement& piece : expected)
+                EXPECT_LE(Deviation(piece, pipe), spacing);
+            for (std::size_t k = 1; k < pipe.elements.size(); ++k)
+                EXPECT_LE(EndOf(pipe.elements[k - 1]).distanceTo(StartOf(pipe.elements[k])), 0.1 * spacing);
+            for (const PipeElement& piece : pipe.elements)
+                EXPECT_NEAR(piece.radius, radius, 1e-12);
+        }
+    }
+}
+
+TEST(ExtractPipe, BranchOfATee)
+{
+    const PipeRoute main = PipeRoute({0, 0, 0}, x, radius).straight(2);
+    const PipeRoute branch = PipeRoute({1, radius, 0}, y, radius).straight(1);
+    TestData data(Scan({main, branch}).hostPoints());
+    const Pipe pipe = ExtractAndCorrect(data, {0, 0, 0});
+    ASSERT_EQ(pipe.elements.size(), 2U);
+    EXPECT_LE(Deviation(main.pipe().elements[0], pipe), spacing);
+    const PipeElement toTheAxis = PipeRoute({1, 0, 0}, y, radius).straight(1 + radius).pipe().elements[0];
+    EXPECT_LE(Deviation(toTheAxis, pipe), spacing);
+}
+
+TEST(ExtractPipe, AppendsUnlessItFails)
+{
+    const PipeRoute route = PipeRoute({0, 0, 0}, x, radius).straight(1);
+    TestData data(Scan({route}).hostPoints()), none({});
+    Pipe pipe = route.pipe();
+    EXPECT_EQ(ExtractPipe(none.handle, {}, option, pipe, nullptr), ErrorCode::Failed);
+    EXPECT_EQ(DetectPipe(none.handle, option, pipe, nullptr), ErrorCode::Failed);
+    ProgressRecorder cancelling(0.5);
+    EXPECT_EQ(ExtractPipe(data.handle, {}, option, pipe, &cancelling), ErrorCode::Cancelled);
+    EXPECT_EQ(DetectPipe(data.handle, option, pipe, &cancelling), ErrorCode::Cancelled);
+    EXPECT_EQ(pipe.elements.size(), 1U);
+
+    ProgressRecorder extracting, detecting;
+    EXPECT_EQ(ExtractPipe(data.handle, {}, option, pipe, &extracting), ErrorCode::Success);
+    EXPECT_EQ(DetectPipe(data.handle, option, pipe, &detecting), ErrorCode::Success);
+    ASSERT_EQ(pipe.elements.size(), 3U);
+    EXPECT_LE(Deviation(pipe.elements[1], route.pipe()), spacing);
+    EXPECT_LE(Deviation(pipe.elements[2], route.pipe()), spacing);
+    EXPECT_TRUE(extracting.isComplete() && detecting.isComplete());
+    EXPECT_EQ(extracting.messages.back(), "Pipe extracting");
+    EXPECT_EQ(detecting.messages.back(), "Pipe detecting");
+}
+
+TEST(DetectPipe, StraightPiecesOfAllPipesButNoWalls)
+{
+    const PipeRoute runs[] = {PipeRoute({0, 0, 0.5}, x, radius).straight(1.5),
+                              PipeRoute({0, 0.5, 0.5}, y, radius).straight(1)};
+    Scene scene = Scan({runs[0], runs[1]});
+    scene.addRectangle({-0.5, -0.5, 0}, {2, 0, 0}, {0, 2, 0});
+    scene.shuffle();
+    TestData data(scene.hostPoints());
+    Pipe pipe;
+    ASSERT_EQ(DetectPipe(data.handle, option, pipe, nullptr), ErrorCode::Success);
+    EXPECT_EQ(pipe.elements.size(), 2U);
+    for (const PipeRoute& run : runs)
+        EXPECT_LE(Deviation(run.pipe().elements[0], pipe), spacing);
+}
+
+}  // namespace
+}  // namespace Norvane::Ko
