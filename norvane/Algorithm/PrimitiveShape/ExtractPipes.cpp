@@ -3,6 +3,7 @@
 
 #include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/PipeElements.h"
+#include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/QuadricSegment.h"
 #include "norvane/Algorithm/PrimitiveShape/QuadricSurfacePropagate.h"
 #include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
@@ -56,10 +57,13 @@ ErrorCode ExtractPipe(PCDataHandle& handle, Point3d seed, const QuadricOption& o
 
     CylinderPrimitive cylinder;
     TorusPrimitive torus;
+    // Walls and floors that the pipe touches take their points, and are no pipes.
+    PlanePrimitive plane;
     QuadricSegment segment({DistanceTolerance(*data, option), option.normalThreshold},
                            static_cast<std::size_t>(option.minSupport));
     segment.AddPrimitive(&cylinder);
     segment.AddPrimitive(&torus);
+    segment.AddPrimitive(&plane);
     Progress search;
     frame.progress().createSubProgress(0.5, search);
     FoundShapes found;

@@ -18,6 +18,12 @@ namespace {
 /// In metres. Fitted to other surfaces, a torus often comes out larger than any elbow of a pipe.
 constexpr double largestTorusRadius = 1.0;
 
+bool IsPlane(const Primitive& surface)
+{
+    constexpr std::size_t plane = 2;
+    return surface.Identifier() == plane;
+}
+
 bool IsTorusBeyond(double PrimitiveShapesNS::Torus::*radius, const Primitive& surface)
 {
     const auto* torus = dynamic_cast<const TorusPrimitive*>(&surface);
@@ -70,6 +76,8 @@ std::vector<CandidateShape> QuadricSegment::GenerateCandidates(const SurfaceRegi
         if (std::isfinite(score)) candidates.push_back({prototype, score});
     }
     std::ranges::sort(candidates, {}, &CandidateShape::score);
+    // A few points of a wide pipe look flat: only what doesn't grow as a pipe is a plane.
+    std::ranges::stable_partition(candidates, [](const CandidateShape& c) { return !IsPlane(*c.prototype); });
     return candidates;
 }
 
@@ -127,7 +135,8 @@ bool QuadricSegment::GrowCandidate(FreePoints& points, std::size_t seed, Primiti
                                    GrowingRegion& region, const Progress& progress) const
 {
     const bool isGrown = GrowSurface(points, seed, surface, tolerance_, region, progress) &&
-                         !IsTorusBeyond(&PrimitiveShapesNS::Torus::majorRadius, surface);
+                         !IsTorusBeyond(&PrimitiveShapesNS::Torus::majorRadius, surface) &&
+                         (IsPlane(surface) || IsClearlyCurved(surface, region));
     if (!isGrown) points.release(region);
     return isGrown;
 }

@@ -2,7 +2,6 @@
 
 #include <numeric>
 
-#include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
 #include "norvane/platform/RuntimeRandom.h"
 
 using namespace Norvane::Ko::detail;
@@ -59,21 +58,12 @@ std::unique_ptr<PrimitiveShape> QuadricSurfacePropagate::Grow(FreePoints& points
     return FitRegion(*prototype_, region_, options_.computeExtent);
 }
 
-bool QuadricSurfacePropagate::isRatherCylinderThanPlane() const
-{
-    constexpr std::size_t cylinder = 4, mostPointsOfRemnants = 300;
-    constexpr double clearly = 1.2;
-    if (prototype_->Identifier() != cylinder || region_.size() <= mostPointsOfRemnants) return false;
-    PlanePrimitive plane;
-    return !FitRegion(plane, region_) ||
-           SumOfDistances(plane, region_.points) > clearly * SumOfDistances(*prototype_, region_.points);
-}
-
 Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(const QSDetectSetup& setup, PCDataBase* data,
                                                           std::vector<PrimitiveShape*>& shapes,
                                                           Progress& progress)
 {
     constexpr int mostFailures = 10;
+    constexpr std::size_t cylinder = 4, mostPointsOfRemnants = 300;
     const ProgressTicker completion(progress, 1);
     if (data == nullptr || setup.prototype == nullptr) return ErrorCode::InvalidInput;
     const SurfaceTolerance tolerance = {setup.options.distanceTolerance,
@@ -92,7 +82,9 @@ Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(const QSDetectSetup& s
             ++failures;
         } else if ((shape = worker.Grow(points, seed, progress))) {
             failures = 0;
-            if (worker.isRatherCylinderThanPlane()) shapes.push_back(shape.release());
+            if (setup.prototype->Identifier() == cylinder && worker.region_.size() > mostPointsOfRemnants &&
+                IsClearlyCurved(*setup.prototype, worker.region_))
+                shapes.push_back(shape.release());
         }
         if (progress.isCancelled()) return ErrorCode::Cancelled;
         taken += static_cast<double>(worker.region_.size());

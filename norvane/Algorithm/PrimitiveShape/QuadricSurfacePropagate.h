@@ -60,7 +60,6 @@ private:
     bool FindInitialShape(FreePoints& points, std::size_t seed,
                           const Norvane::Ko::detail::SurfaceTolerance& tolerance, const Progress& progress);
     std::unique_ptr<PrimitiveShape> Grow(FreePoints& points, std::size_t seed, const Progress& progress);
-    bool isRatherCylinderThanPlane() const;
 
     Primitive* prototype_;
     QSPropagateOptions options_;

@@ -5,6 +5,7 @@
 #include <numeric>
 #include <utility>
 
+#include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/numeric/RandomDraws.h"
 
@@ -126,6 +127,14 @@ double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& 
     return std::accumulate(points.begin(), points.end(), 0.0, [&](double sum, const RyGePoint3d& p) {
         return sum + std::abs(surface.SignedDistance(p));
     });
+}
+
+bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region)
+{
+    constexpr double clearly = 1.2;
+    PlanePrimitive plane;
+    return !FitRegion(plane, region) ||
+           SumOfDistances(plane, region.points) > clearly * SumOfDistances(surface, region.points);
 }
 
 std::size_t DrawFrom(std::vector<std::size_t>& list)

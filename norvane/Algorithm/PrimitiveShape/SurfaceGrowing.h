@@ -103,6 +103,10 @@ bool GrowSurface(FreePoints& points, std::size_t seed, Primitive& surface, const
 
 double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& points);
 
+/// Whether the region lies clearly nearer to `surface` than to any plane. Parts of walls often fit a curved
+/// surface, too.
+bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region);
+
 /// Takes one element, each with equal probability, out of a list whose order doesn't matter.
 std::size_t DrawFrom(std::vector<std::size_t>& list);
 

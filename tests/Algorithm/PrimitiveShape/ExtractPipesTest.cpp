@@ -108,6 +108,20 @@ TEST(ExtractPipe, BranchOfATee)
     EXPECT_LE(Deviation(toTheAxis, pipe), spacing);
 }
 
+TEST(ExtractPipe, WallsAreNoPipes)
+{
+    const PipeRoute route = PipeRoute({0, 0, 0}, x, radius).straight(1).bend(y, bend).straight(1);
+    Scene scene = Scan({route});
+    scene.addRectangle({0, -1, -0.5}, {0, 3, 0}, {0, 0, 1});
+    scene.addRectangle({0, route.position().y, -0.5}, {2, 0, 0}, {0, 0, 1});
+    scene.shuffle();
+    TestData data(scene.hostPoints());
+    const Pipe pipe = ExtractAndCorrect(data, {0, 0, 0});
+    EXPECT_EQ(pipe.elements.size(), 3U);
+    for (const PipeElement& piece : route.pipe().elements)
+        EXPECT_LE(Deviation(piece, pipe), spacing);
+}
+
 TEST(ExtractPipe, AppendsUnlessItFails)
 {
     const PipeRoute route = PipeRoute({0, 0, 0}, x, radius).straight(1);
