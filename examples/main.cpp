@@ -123,6 +123,26 @@ void ShowPlanes(PCDataHandle& data, ConsoleProgress& progress)
     }
 }
 
+/// Follows the pipe to which the longest cylinder belongs.
+void ShowPipe(PCDataHandle& data, const std::vector<Cylinder>& cylinders, ConsoleProgress& progress)
+{
+    if (cylinders.empty()) return;
+    const auto longest = std::ranges::max_element(cylinders, {}, &Cylinder::length);
+    Pipe measured, run;
+    if (!HasResult("Pipe", ExtractPipe(data, longest->axisPoint, {}, measured, &progress)) ||
+        !HasResult("Pipe", CorrectPipe(measured, true, run, &progress)))
+        return;
+    std::printf("Pipe: %zu pieces\n", run.elements.size());
+    for (const PipeElement& piece : run.elements) {
+        if (piece.kind == PipeElement::elbow)
+            std::printf("  an elbow of radius %.2f\n", piece.bendRadius);
+        else
+            std::printf("  radius %.3f, from (%.2f, %.2f, %.2f) to (%.2f, %.2f, %.2f)\n", piece.radius,
+                        piece.point.x, piece.point.y, piece.point.z, piece.vector.x, piece.vector.y,
+                        piece.vector.z);
+    }
+}
+
 void ShowCylinders(PCDataHandle& data, ConsoleProgress& progress)
 {
     CylinderResult result;
@@ -132,6 +152,7 @@ void ShowCylinders(PCDataHandle& data, ConsoleProgress& progress)
     for (const Cylinder& c : result.cylinders)
         std::printf("  radius %.3f, length %.2f, around (%.2f, %.2f, %.2f)\n", c.radius, c.length,
                     c.axisPoint.x, c.axisPoint.y, c.axisPoint.z);
+    ShowPipe(data, result.cylinders, progress);
 }
 
 void ShowSection(PCDataHandle& data, ConsoleProgress& progress)
