@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "norvane/api/PointData.h"
+#include "tests/support/TemporaryFolder.h"
 
 namespace Norvane::Ko {
 
@@ -12,6 +13,25 @@ public:
     explicit TestData(const std::vector<Point3d>& points)
     {
         PCDataFactory::getFactory().initializePCData(handle, points, false, nullptr);
+    }
+
+    PCDataHandle handle;
+
+private:
+    ScopeDataHandle owner_{handle};
+};
+
+/// The same on disk.
+class TestDataOnDisk {
+    TemporaryFolder folder_;
+
+public:
+    explicit TestDataOnDisk(const std::vector<Point3d>& points)
+    {
+        const TemporaryFilesIn temporaryFiles(folder_.path());
+        PCDataPointReader reader;
+        reader.appendPoints(points);
+        PCDataFactory::getFactory().initializePCData(handle, reader, "cloud", false, nullptr);
     }
 
     PCDataHandle handle;

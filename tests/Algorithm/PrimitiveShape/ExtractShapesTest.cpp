@@ -9,7 +9,6 @@
 #include "norvane/core/data/ValueConversions.h"
 #include "tests/support/ProgressRecorder.h"
 #include "tests/support/ShapeSamples.h"
-#include "tests/support/TemporaryFolder.h"
 #include "tests/support/TestData.h"
 
 namespace Norvane::Ko {
@@ -397,18 +396,12 @@ TEST(ExtractShapes, CancelledWhileOrAfterPreparing)
 
 TEST(ExtractShapes, DataOnDiskAndNone)
 {
-    const TemporaryFolder folder;
-    const TemporaryFilesIn temporaryFiles(folder.path());
-    PCDataPointReader reader;
-    reader.appendPoints(
+    TestDataOnDisk data(
         ToPoint3dVector(ShapeSampler(1).sample(MakeCylinder({1, 2, 3}, {0, 1, 1}, 1, 2), 500).points));
-    PCDataHandle data;
-    const ScopeDataHandle owner(data);
+    PCDataHandle none;
     Cylinder found;
-    EXPECT_EQ(ExtractCylinder(data, defaultCylinderOption(), found, nullptr), ErrorCode::Failed);
-    ASSERT_EQ(PCDataFactory::getFactory().initializePCData(data, reader, "cylinder", false, nullptr),
-              ErrorCode::Success);
-    ASSERT_EQ(ExtractCylinder(data, defaultCylinderOption(), found, nullptr), ErrorCode::Success);
+    EXPECT_EQ(ExtractCylinder(none, defaultCylinderOption(), found, nullptr), ErrorCode::Failed);
+    ASSERT_EQ(ExtractCylinder(data.handle, defaultCylinderOption(), found, nullptr), ErrorCode::Success);
     EXPECT_NEAR(found.radius, 1.0, 1e-6);
 }
 

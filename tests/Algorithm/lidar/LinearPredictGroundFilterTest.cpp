@@ -161,17 +161,13 @@ TEST(LinearPredictGroundFilter, PointsThatAreNoNumbersKeepTheirClass)
 
 TEST(LinearPredictGroundFilter, FiltersDataOnDisk)
 {
-    PCDataPointReader reader;
-    reader.appendPoints(Grid(40, 40, [](int i, int j) { return i == 20 && j == 20 ? 3.0 : 0.0; }));
-    PCDataHandle handle;
-    const ScopeDataHandle owner(handle);
-    ASSERT_EQ(PCDataFactory::getFactory().initializePCData(handle, reader, "ground-test", false, nullptr),
-              ErrorCode::Success);
+    TestDataOnDisk data(Grid(40, 40, [](int i, int j) { return i == 20 && j == 20 ? 3.0 : 0.0; }));
     GroundFilteringResult result;
-    EXPECT_EQ(GroundFilteringEx(handle, result, defaultGroundFilterOption(), nullptr), ErrorCode::Success);
+    EXPECT_EQ(GroundFilteringEx(data.handle, result, defaultGroundFilterOption(), nullptr),
+              ErrorCode::Success);
     ASSERT_EQ(result.pointClasses.size(), 1600U);
     for (std::size_t i = 0; i < 1600; ++i)
-        EXPECT_EQ(result.pointClasses[i], handle.pointAt(i).z > 0.0 ? nonGroundClass : groundClass);
+        EXPECT_EQ(result.pointClasses[i], data.handle.pointAt(i).z > 0.0 ? nonGroundClass : groundClass);
 }
 
 TEST(LinearPredictGroundFilter, SizesOutOfRange)

@@ -59,17 +59,12 @@ TEST(TerrainFilter, MostOfALandscape)
 
 TEST(TerrainFilter, ReadsDataOnDisk)
 {
-    PCDataPointReader reader;
-    reader.appendPoints(ScanTreetops().points);
-    PCDataHandle handle;
-    const ScopeDataHandle owner(handle);
-    ASSERT_EQ(PCDataFactory::getFactory().initializePCData(handle, reader, "terrain-test", false, nullptr),
-              ErrorCode::Success);
+    TestDataOnDisk data(ScanTreetops().points);
     TerrainExtractResult result;
-    EXPECT_EQ(ExtractTerrainPoints(handle, {}, result, nullptr), ErrorCode::Success);
+    EXPECT_EQ(ExtractTerrainPoints(data.handle, {}, result, nullptr), ErrorCode::Success);
     EXPECT_EQ(result.terrainIndices.size(), 3600U);
     for (const int i : result.terrainIndices)
-        EXPECT_NEAR(handle.pointAt(i).z, 0.1 * handle.pointAt(i).y, 1e-9);
+        EXPECT_NEAR(data.handle.pointAt(i).z, 0.1 * data.handle.pointAt(i).y, 1e-9);
 }
 
 TEST(TerrainFilter, GridPointsAreALattice)

@@ -103,16 +103,12 @@ TEST(Segments, DataOnDiskIsSplitToo)
 {
     Scene scene(0.1);
     scene.addBox({0, 0, 0}, {4, 3, 2.5});
-    PCDataPointReader reader;
-    reader.appendPoints(scene.hostPoints());
-    PCDataHandle handle;
-    const ScopeDataHandle owner(handle);
-    ASSERT_EQ(PCDataFactory::getFactory().initializePCData(handle, reader, "segments-test", false, nullptr),
-              ErrorCode::Success);
+    TestDataOnDisk data(scene.hostPoints());
     NewData segments;
-    EXPECT_EQ(SegmentPoints(handle, defaultSegmentOption(), segments.handles, nullptr), ErrorCode::Success);
+    EXPECT_EQ(SegmentPoints(data.handle, defaultSegmentOption(), segments.handles, nullptr),
+              ErrorCode::Success);
     EXPECT_EQ(SharesOfSurfaces(scene, segments.handles).size(), 6U);
-    EXPECT_EQ(SegmentPoints_Diff(handle, defaultSegmentOption(), segments.handles, nullptr),
+    EXPECT_EQ(SegmentPoints_Diff(data.handle, defaultSegmentOption(), segments.handles, nullptr),
               ErrorCode::Failed);
 }
 

@@ -7,7 +7,6 @@
 #include "norvane/core/data/ValueConversions.h"
 #include "tests/support/ProgressRecorder.h"
 #include "tests/support/Scenes.h"
-#include "tests/support/TemporaryFolder.h"
 #include "tests/support/TestData.h"
 
 namespace Norvane::Ko {
@@ -138,15 +137,9 @@ TEST(PointDataOperations, CalcCurvaturesOfADome)
 
 TEST(PointDataOperations, DataOnDisk)
 {
-    const TemporaryFolder folder;
-    const TemporaryFilesIn temporaryFiles(folder.path());
     const std::vector<Point3d> points = Sphere(0.1).hostPoints();
-    PCDataPointReader reader;
-    reader.appendPoints(points);
-    PCDataHandle handle;
-    const ScopeDataHandle owner(handle);
-    ASSERT_EQ(PCDataFactory::getFactory().initializePCData(handle, reader, "sphere", false, nullptr),
-              ErrorCode::Success);
+    TestDataOnDisk data(points);
+    PCDataHandle& handle = data.handle;
 
     NormalEstimationResult normals;
     EXPECT_EQ(GetNormals(handle, normals), ErrorCode::Success);
