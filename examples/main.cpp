@@ -226,8 +226,9 @@ void ShowMainPlane(PCDataHandle& data, ConsoleProgress& progress)
 void ShowPickedWall(PCDataHandle& data, ConsoleProgress& progress)
 {
     const Point3d low = data.getMinPoint(), high = data.getMaxPoint();
-    const ExtendPerpendicularPlaneOption option = defaultExtendPerpendicularPlaneOption(
-        {low.x, (low.y + high.y) / 2, (low.z + high.z) / 2}, {1, 0, 0}, 0.02);
+    const Point3d belowTheWindow = {low.x, (low.y + high.y) / 2, low.z + 0.2 * (high.z - low.z)};
+    const ExtendPerpendicularPlaneOption option =
+        defaultExtendPerpendicularPlaneOption(belowTheWindow, {1, 0, 0}, 0.02);
     ExtendPerpendicularPlaneResult wall;
     if (!HasResult("Picked wall", ExtendPerpendicularPlane(data, option, wall, &progress))) return;
     std::printf("Picked wall: %zu points around x = %.2f\n", wall.points.size(), wall.centre.x);
