@@ -6,18 +6,33 @@
 
 using namespace Norvane::Ko::detail;
 
-void RyGeImpNurbCurve3d::changeKnots(const RyGeKnotVector& knots)
+WeightedPoint RyGeImpNurbCurve3d::blossomAt(int span, const double* params, int count) const
 {
-    const int count = knots.length() - order();
+    if (count == degree_) return spanFrom(span).blossom(params);
+
+    // Of a higher degree, it is the mean over all ways to leave out one parameter.
+    WeightedPoint mean{};
+    for (int i = 0, same = 1; i < count; i += same) {
+        same = static_cast<int>(std::upper_bound(params + i, params + count, params[i]) - (params + i));
+        std::vector<double> others(params, params + count);
+        others.erase(others.begin() + i);
+        mean += static_cast<double>(same) / count * spanFrom(span).blossom(others.data());
+    }
+    return mean;
+}
+
+void RyGeImpNurbCurve3d::changeKnots(const RyGeKnotVector& knots, int newDegree)
+{
+    const int count = knots.length() - newDegree - 1;
     RyArray<RyGePoint3d> points(count);
     std::vector<double> weights;
     for (int i = 0; i < count; ++i) {
         // Each polynomial in which the new control point has a part tells where it lies.
-        int span = std::max(i, degree_);
-        while (span < std::min(i + degree_, count - 1) && knots[span] == knots[span + 1])
+        int span = std::max(i, newDegree);
+        while (span < std::min(i + newDegree, count - 1) && knots[span] == knots[span + 1])
             ++span;
         const double inside = std::midpoint(knots[span], knots[span + 1]);
-        WeightedPoint p = spanFrom(spanAt(inside)).blossom(knots.begin() + i + 1);
+        WeightedPoint p = blossomAt(spanAt(inside), knots.begin() + i + 1, newDegree);
         if (isRational()) {
             // A control point at infinity has no coordinates, one that is very far away has.
             constexpr double almostNothing = 1e-30;
@@ -27,6 +42,7 @@ void RyGeImpNurbCurve3d::changeKnots(const RyGeKnotVector& knots)
         }
         points.append({p.x, p.y, p.z});
     }
+    degree_ = newDegree;
     knots_ = knots;
     points_ = std::move(points);
     weights_ = std::move(weights);
@@ -74,6 +90,13 @@ void RyGeImpNurbCurve3d::trimKnots(double from, double to)
     NotifyModified(*this);
 }
 
+bool RyGeImpNurbCurve3d::hasSameControlPoint(int i, const RyGeImpNurbCurve3d& other, int j,
+                                             const RyGeTol& tol) const
+{
+    return std::abs(weightAt(i) - other.weightAt(j)) <= tol.pointTol &&
+           points_[i].isEqualTo(other.points_[j], tol);
+}
+
 bool RyGeImpNurbCurve3d::setPeriodic(bool periodic)
 {
     if (periodic == isPeriodic_) return true;
@@ -90,9 +113,7 @@ bool RyGeImpNurbCurve3d::setPeriodic(bool periodic)
     closed.changeKnots(period.continuedPeriodically(degree_));
     const int ownCount = closed.controlPointCount() - degree_;
     for (int i = 0; i < degree_; ++i) {
-        const bool isSameWeight =
-            std::abs(closed.weightAt(i) - closed.weightAt(ownCount + i)) <= RyGeDefaultTol.pointTol;
-        if (!isSameWeight || !closed.points_[i].isEqualTo(closed.points_[ownCount + i])) return false;
+        if (!closed.hasSameControlPoint(i, closed, ownCount + i, RyGeDefaultTol)) return false;
     }
     closed.isPeriodic_ = true;
     closed.interval_ = closed.knotRange();

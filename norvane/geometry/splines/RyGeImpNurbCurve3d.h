@@ -76,6 +76,18 @@ public:
     /// True when the curve is periodic afterwards, or isn't, as wanted. A curve can become periodic when its
     /// end goes on smoothly at its start.
     bool setPeriodic(bool periodic);
+    /// A periodic curve becomes an ordinary one.
+    void elevateDegree(int increase);
+    /// Takes a knot equal to `t` away once, if the curve stays the same. An end of the curve stays, and so
+    /// does a periodic curve.
+    void removeKnot(double t, const RyGeTol& tol = RyGeDefaultTol);
+    /// Lets the other curve follow at the end of this one, both as far as their intervals go. When they don't
+    /// meet there, the curve jumps. False, with nothing done, when one of them is periodic or empty.
+    bool joinNurbs(const RyGeImpNurbCurve3d& other, const RyGeTol& tol = RyGeDefaultTol);
+
+    /// The curve whose points are the derivatives of this one; for a rational curve, those of its weighted
+    /// points. The segment from the origin to (1, 0, 0) when `order` is above the degree.
+    RyGeImpNurbCurve3d getDerivativeCurve(int order) const;
 
 private:
     std::vector<double> findExtremes(int span, double from, double to,
@@ -84,8 +96,16 @@ private:
     RyGeEvalDataNurbCrv spanFrom(int knot) const;
     /// `param` moved into the range of the knots by whole periods.
     double wrapParam(double param) const;
-    /// Finds the control points with which the curve stays the same over the range of other knots.
-    void changeKnots(const RyGeKnotVector& knots);
+    /// Finds the control points with which the curve stays the same over the range of other knots. Its new
+    /// degree may be higher by one.
+    void changeKnots(const RyGeKnotVector& knots, int newDegree);
+    void changeKnots(const RyGeKnotVector& knots) { changeKnots(knots, degree_); }
+    /// What `changeKnots` needs of the polynomial that begins at knot `span`: its polar form at `count`
+    /// parameters, one more than the degree when that is to grow.
+    WeightedPoint blossomAt(int span, const double* params, int count) const;
+    bool hasSameControlPoint(int i, const RyGeImpNurbCurve3d& other, int j, const RyGeTol& tol) const;
+    /// Multiplies all weights by the same factor, which leaves the curve as it is.
+    void scaleWeights(double factor);
     void clampTo(double from, double to);
     /// The knots of one period, from end to end.
     RyGeKnotVector knotsOfPeriod() const;

@@ -436,6 +436,115 @@ TEST(NurbCurves, OtherKnotsKeepTheShape)
     EXPECT_EQ(cubic.controlPointAt(4), (RyGePoint3d{4, 0, 0}));
 }
 
+TEST(NurbCurves, AHigherDegreeKeepsTheShape)
+{
+    RyGeImpNurbCurve3d cubic(3, RyGeKnotVector({0, 0, 0, 0, 1, 2, 2, 2, 2}),
+                             std::vector<RyGePoint3d>{{0, 0, 0}, {1, 2, 0}, {3, 3, 1}, {4, 0, 0}, {6, 1, 0}});
+    cubic.elevateDegree(1);
+    EXPECT_EQ(std::vector<double>(cubic.knots().begin(), cubic.knots().end()),
+              (std::vector<double>{0, 0, 0, 0, 0, 1, 1, 2, 2, 2, 2, 2}));
+    EXPECT_EQ(cubic.controlPointCount(), 7);
+    EXPECT_EQ(cubic.endPoint(), (RyGePoint3d{6, 1, 0}));
+
+    RandomCurves random;
+    for (int degree = 1; degree <= 5; ++degree) {
+        for (const bool isRational : {false, true}) {
+            SCOPED_TRACE(degree);
+            const RyGeImpNurbCurve3d curve = random.curve(degree, isRational);
+            RyGeImpNurbCurve3d raised = curve;
+            raised.elevateDegree(3);
+            EXPECT_EQ(raised.degree(), degree + 3);
+            EXPECT_LT(LargestGap(curve, raised, -1, 3), 1e-12);
+        }
+    }
+    RyGeImpNurbCurve3d loop = PeriodicCurve();
+    loop.elevateDegree(1);
+    EXPECT_LT(LargestGap(PeriodicCurve(), loop, 0, 5), 1e-12);
+}
+
+TEST(NurbCurves, RemovesOnlyKnotsThatTheShapeDoesNotNeed)
+{
+    RandomCurves random;
+    const RyGeImpNurbCurve3d curve = random.curve(3, true);
+    RyGeImpNurbCurve3d other = curve;
+    other.insertKnot(0.75, 2);
+    for (int i = 0; i < 3; ++i)
+        other.removeKnot(0.75);
+    EXPECT_TRUE(other.isEqualTo(curve, {1e-9, 1e-9}));
+    for (const double needed : {-1.0, 0.0, 0.5, 3.0, 7.0, undefined})
+        other.removeKnot(needed);
+    EXPECT_EQ(other.knots().length(), curve.knots().length());
+
+    // Of six equal knots, four are enough for a cubic that jumps.
+    std::vector<RyGePoint3d> points = bend;
+    points.insert(points.end(), {{9, 9, 9}, {9, 9, 9}, {5, 0, 0}, {6, 1, 0}, {7, 1, 0}, {8, 0, 0}});
+    RyGeImpNurbCurve3d jump(3, RyGeKnotVector({0, 0, 0, 0, 1, 1, 1, 1, 1, 1, 2, 2, 2, 2}), points);
+    jump.removeKnot(1.0);
+    EXPECT_EQ(jump.knots().multiplicityOf(1.0), 4);
+    EXPECT_LT(LargestGap(jump, Bezier(bend), 0.0, 0.999), 1e-12);
+    EXPECT_EQ(jump.evalPoint(1.0), (RyGePoint3d{5, 0, 0}));
+}
+
+TEST(NurbCurves, JoinsTwoCurves)
+{
+    const std::vector<RyGePoint3d> behind = {{4, 0, 0}, {5, -3, 0}, {7, 0, 2}, {8, 1, 0}};
+    struct Case {
+        const char* what;
+        RyGeImpNurbCurve3d first, second;
+        int degree, pointCount;
+    };
+    const Case cases[] = {
+        {"two cubics", Bezier(bend), Bezier(behind), 3, 7},
+        {"a jump", Bezier(bend), Bezier({{5, 0, 0}, {6, 0, 1}, {7, 0, 0}, {8, 0, 0}}), 3, 8},
+        {"a quadratic first", Bezier({{0, 0, 0}, {1, 1, 0}, {4, 0, 0}}), Bezier(behind), 3, 7},
+        {"a line behind", Bezier(bend), Bezier({{4, 0, 0}, {5, 5, 5}}), 3, 7},
+        {"weights behind", Bezier(bend), Bezier(behind, {2, 1, 3, 1}), 3, 7},
+        {"weights in front", Bezier(bend, {1, 2, 1, 3}), Bezier(behind), 3, 7},
+        {"weights in both", Bezier(bend, {1, 2, 1, 3}), Bezier(behind, {2, 1, 3, 1}), 3, 7},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        RyGeImpNurbCurve3d joined = c.first;
+        ASSERT_TRUE(joined.joinNurbs(c.second));
+        EXPECT_EQ(joined.degree(), c.degree);
+        EXPECT_EQ(joined.controlPointCount(), c.pointCount);
+        EXPECT_TRUE(RyGeIntervalEquals(joined.getInterval(), {0.0, 2.0}));
+        EXPECT_LT(LargestGap(c.first, joined, 0.0, 0.999), 1e-12);
+        for (const double t : {0.0, 0.2, 0.7, 1.0})
+            EXPECT_TRUE(joined.evalPoint(1.0 + t).isEqualTo(c.second.evalPoint(t))) << t;
+    }
+
+    RyGeImpNurbCurve3d part = Bezier(bend);
+    part.setInterval({0.25, 0.5});
+    RyGeImpNurbCurve3d twice = part;
+    ASSERT_TRUE(twice.joinNurbs(twice));
+    EXPECT_TRUE(twice.startPoint().isEqualTo(part.startPoint()));
+    EXPECT_TRUE(twice.endPoint().isEqualTo(part.endPoint()));
+    EXPECT_NEAR(twice.endParam(), 0.75, 1e-15);
+    EXPECT_FALSE(part.joinNurbs(PeriodicCurve()));
+}
+
+TEST(NurbCurves, DerivativesAsCurves)
+{
+    const RyGeImpNurbCurve3d direction = RyGeImpNurbCurve3d().getDerivativeCurve(1);
+    EXPECT_EQ(direction.degree(), 0);
+    EXPECT_EQ(direction.controlPointCount(), 1);
+    EXPECT_EQ(direction.evalPoint(0.5), (RyGePoint3d{1, 0, 0}));
+    EXPECT_EQ(Bezier(bend).getDerivativeCurve(4).degree(), 1);
+
+    RandomCurves random;
+    for (const RyGeImpNurbCurve3d& curve : {random.curve(4, false), PeriodicCurve()}) {
+        for (int order = 0; order <= std::min(curve.degree(), 3); ++order) {
+            const RyGeImpNurbCurve3d derivative = curve.getDerivativeCurve(order);
+            for (const double t : {0.1, 0.7, 1.9, 2.4}) {
+                std::array<RyGeVector3d, 4> expected;
+                expected[0] = curve.evalPointAndDerivs(t, std::span(expected).subspan(1)).asVector();
+                EXPECT_TRUE(derivative.evalPoint(t).isEqualTo(RyGeOrigin3d + expected[order], {1e-9, 1e-9}));
+            }
+        }
+    }
+}
+
 TEST(NurbCurves, PeriodicCurves)
 {
     const RyGeImpNurbCurve3d curve = PeriodicCurve();
