@@ -1,0 +1,77 @@
+#include "norvane/Algorithm/BSpline/CurveEvaluation.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace BSplineAux {
+namespace {
+
+RyGeVector2d WeightedSum(const BSplineCurve2d& curve, const BasisValues& basis)
+{
+    RyGeVector2d sum;
+    int index = basis.first;
+    for (const double value : basis.values) {
+        sum += value * curve.controlPoints[index].asVector();
+        if (++index == curve.controlPointCount()) index = 0;
+    }
+    return sum;
+}
+
+}  // namespace
+
+BasisValues SplineCurveCoxDeBoorBasis(const BSplineCurve2d& curve, double t, int derivative)
+{
+    t = std::clamp(t, curve.startParam(), curve.endParam());
+    const RyGeKnotVector& knots = curve.knots;
+    const int degree = curve.order - 1, span = knots.findSpan(curve.order, t);
+
+    // Each step raises the degree by 1. The last ones are those that also differentiate.
+    BasisValues basis{span - degree, {}};
+    basis.values.assign(curve.order, 0.0);
+    basis.values[0] = 1.0;
+    for (int p = 1; p <= degree; ++p) {
+        const bool differentiate = p > degree - derivative;
+        double fromBelow = 0.0;
+        for (int i = 0; i < p; ++i) {
+            const double left = knots[span - p + 1 + i], right = knots[span + 1 + i];
+            const double share = right > left ? basis.values[i] / (right - left) : 0.0;
+            basis.values[i] = fromBelow + (differentiate ? -p * share : (right - t) * share);
+            fromBelow = differentiate ? p * share : (t - left) * share;
+        }
+        basis.values[p] = fromBelow;
+    }
+    if (derivative > degree) basis.values.assign(curve.order, 0.0);
+    return basis;
+}
+
+RyGePoint2d SplineCurveEvaluate(const BSplineCurve2d& curve, double t)
+{
+    return RyGePoint2d{} + WeightedSum(curve, SplineCurveCoxDeBoorBasis(curve, t));
+}
+
+RyGeVector2d SplineCurveDerivativeAt(const BSplineCurve2d& curve, double t, int derivative)
+{
+    return WeightedSum(curve, SplineCurveCoxDeBoorBasis(curve, t, derivative));
+}
+
+CurveFrame SplineCurveCurvatureAt(const BSplineCurve2d& curve, double t)
+{
+    const RyGeVector2d speed = SplineCurveDerivativeAt(curve, t, 1);
+    const RyGeVector2d bend = SplineCurveDerivativeAt(curve, t, 2);
+    const double turn = speed.x * bend.y - speed.y * bend.x;
+
+    constexpr double straight = std::numeric_limits<double>::max();
+    CurveFrame frame = {speed, turn * RyGeVector2d{-speed.y, speed.x}, straight};
+    frame.tangent.normalizeInPlace();
+    if (frame.normal.length() <= RyGeDefaultTol.vectorTol)
+        frame.normal = {frame.tangent.y, -frame.tangent.x};
+    else
+        frame.normal.normalizeInPlace();
+
+    const double radius = std::pow(speed.length(), 3) / std::abs(turn);
+    if (radius > 0.0 && std::isfinite(radius)) frame.radius = radius;
+    return frame;
+}
+
+}  // namespace BSplineAux
