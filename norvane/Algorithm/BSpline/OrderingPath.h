@@ -1,0 +1,22 @@
+#pragma once
+
+#include <vector>
+
+#include "norvane/Algorithm/BSpline/OrderingGrid.h"
+#include "norvane/geometry/kernel/Vectors.h"
+
+namespace Norvane::Ko::detail {
+
+/// The way along a band of points, from one end to the other.
+struct OrderingPath {
+    std::vector<SubGrid> subGrids;
+    /// The point nearest to the middle of each sub-grid. One without points has none.
+    std::vector<RyGePoint2d> points;
+    /// Whether the way leads back to where it started. One or two sub-grids always count as closed.
+    bool closed = false;
+};
+
+/// Follows the band of `points` in both directions from its leftmost cell. Empty for a grid without cells.
+OrderingPath GridOrdering(const std::vector<RyGePoint2d>& points, const OrderingGrid& grid);
+
+}  // namespace Norvane::Ko::detail

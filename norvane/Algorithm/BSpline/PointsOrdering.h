@@ -1,0 +1,58 @@
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "norvane/Algorithm/BSpline/OrderingGrid.h"
+#include "norvane/Export.h"
+#include "norvane/geometry/kernel/Vectors.h"
+
+/// Puts scattered points along a curve in order, from one end of the curve to the other. The points may form
+/// a band a few spacings wide, and the curve may be closed.
+class NORVANE_API PointsOrdering {
+public:
+    /// The points must outlive `Order`.
+    explicit PointsOrdering(const std::vector<RyGePoint2d>& points) : input_(&points) {}
+    explicit PointsOrdering(std::vector<RyGePoint2d>&&) = delete;
+    /// Orders the points in their best-fit plane.
+    explicit PointsOrdering(const std::vector<RyGePoint3d>& points);
+
+    /// How many nearest neighbours decide the size of a grid cell: 5 at first and for values below 1. A cell
+    /// should be as wide as the band, so a noisy one needs more.
+    void SetGridCoeff(int count) { gridCoefficient_ = count; }
+
+    /// Always true. Points that all coincide, a single one and ones that are not finite give an empty order.
+    bool Order();
+
+    /// One point for each step along the curve; null before `Order`. The list belongs to the caller, who
+    /// deletes it: neither this object nor a copy does, and a new `Order` makes a new list.
+    std::vector<RyGePoint2d>* GetOrderedPoint() const { return ordered_; }
+    bool IsCurveClosed() const { return closed_; }
+
+    /// The best-fit plane of points in space; zero for points of a plane.
+    const RyGeVector3d& GetPlaneNormal() const { return planeNormal_; }
+    const RyGeVector3d& GetPlaneCenter() const { return planeCentre_; }
+
+    /// The grid of the last `Order`: the points in its cells, row by row, and the way along the curve.
+    double GetGridStep() const { return grid_.step; }
+    int GetGridX() const { return grid_.gridX; }
+    int GetGridY() const { return grid_.gridY; }
+    const RyGePoint2d& GetMinPoint() const { return grid_.minPoint; }
+    const std::vector<std::vector<std::size_t>>& GetGridSets() const { return grid_.sets; }
+    const std::vector<Norvane::Ko::detail::GridStatus>& GetGridStatus() const { return grid_.status; }
+    const std::vector<Norvane::Ko::detail::SubGrid>& GetSubGrids() const { return subGrids_; }
+
+private:
+    const std::vector<RyGePoint2d>& points() const { return input_ != nullptr ? *input_ : projected_; }
+
+    /// The caller's points; null when the projected ones count.
+    const std::vector<RyGePoint2d>* input_ = nullptr;
+    std::vector<RyGePoint2d> projected_;
+    RyGeVector3d planeNormal_, planeCentre_;
+    int gridCoefficient_ = 5;
+
+    Norvane::Ko::detail::OrderingGrid grid_;
+    std::vector<Norvane::Ko::detail::SubGrid> subGrids_;
+    std::vector<RyGePoint2d>* ordered_ = nullptr;
+    bool closed_ = false;
+};
