@@ -254,6 +254,19 @@ void ShowScene(PCDataHandle& data, ConsoleProgress& progress)
                 result.segments.size() - 1);
 }
 
+void ShowObjects(PCDataHandle& data, ConsoleProgress& progress)
+{
+    LiDARObjectSegmentOption option = defaultLiDARObjectSegmentOption();
+    option.voxelSize = 0.2;
+    option.filterGround = 0;
+    LiDARDataSegmentResult result;
+    if (!HasResult("Objects",
+                   LiDARDataSegmentEx(data, defaultGroundFilterOption(), option, result, &progress)))
+        return;
+    std::printf("Objects: %zu, and %zu level pieces of ground\n", result.objects.size(),
+                result.groundSegments.size());
+}
+
 void ShowRoads(PCDataHandle& data, ConsoleProgress& progress)
 {
     RoadFeatureResult result;
@@ -318,6 +331,7 @@ int main(int argc, char** argv)
         ShowPickedWall(data, progress);
         ShowSegments(data, progress);
         ShowScene(data, progress);
+        ShowObjects(data, progress);
         ShowRoads(data, progress);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "norvane_demo: %s\n", error.what());

@@ -112,6 +112,44 @@ struct ObjectSegmentResult {
 NORVANE_API ErrorCode SceneSegment(PCDataHandle& handle, const TerrainExtractOption& option,
                                    ObjectSegmentResult& result, IProgressCallback* callback);
 
+struct LiDARObjectSegmentOption {
+    /// Side of the cubes in which the points are looked at, a few times their spacing. Objects that are two
+    /// cubes apart are told apart, from 5 m above the lowest point on those that are three apart.
+    double voxelSize = 1.0;
+    /// Leaves out objects and pieces of ground of at most 20 points. Otherwise some lists are empty.
+    bool removeSmallSegments = true;
+    /// Has no effect.
+    std::int32_t reserved = 10;
+    /// Only for `LiDARDataSegmentEx`: 0 segments all points, any other value those that ground filtering
+    /// leaves.
+    std::int32_t filterGround = 1;
+};
+NORVANE_API LiDARObjectSegmentOption defaultLiDARObjectSegmentOption();
+
+/// The lists are appended to.
+struct LiDARDataSegmentResult {
+    /// The class of each point: that of its record, or `groundClass` where it lies in a piece of ground.
+    std::vector<std::uint64_t> classes;
+    /// The points of each object. Stray points are in none.
+    std::vector<std::vector<int>> objects;
+    /// The points of each level piece of ground, some of them more than once.
+    std::vector<std::vector<int>> groundSegments;
+};
+
+/// Splits the points that `indices` names into level ground, which lies at most 5 m above the lowest of them,
+/// and objects. `InvalidInput` for an empty handle, data that can't be prepared, a `voxelSize` that isn't
+/// positive and indices of no point; `Failed` when there are no points to segment. The result then stays as
+/// it was, as it does after a cancel.
+NORVANE_API ErrorCode LiDARObjectSegmentEx(PCDataHandle& handle, const std::vector<int>& indices,
+                                           const LiDARObjectSegmentOption& option,
+                                           LiDARDataSegmentResult& result, IProgressCallback* callback);
+
+/// The same for all points, or for those that are not ground by linear prediction with `filterOption`, whose
+/// classes then stay in the records of the data. Also answers what that filter does when it fails.
+NORVANE_API ErrorCode LiDARDataSegmentEx(PCDataHandle& handle, const GroundFilterOption& filterOption,
+                                         const LiDARObjectSegmentOption& option,
+                                         LiDARDataSegmentResult& result, IProgressCallback* callback);
+
 struct RoadNetworkFilterOption {
     /// Only classifies the points.
     bool skipRasterStage = false;

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <limits>
+#include <numeric>
 #include <stdexcept>
 
 #include "norvane/Ko.h"
@@ -112,6 +113,18 @@ const std::vector<Operation>& Operations()
         {"GroundFilteringEx", FilterGround},
         {"ExtractTerrainPoints", With(ExtractTerrainPoints, {})},
         {"SceneSegment", With(SceneSegment, {})},
+        {"LiDARObjectSegmentEx",
+         [](PCDataHandle& handle, IProgressCallback* callback) {
+             std::vector<int> indices(handle.size());
+             std::iota(indices.begin(), indices.end(), 0);
+             LiDARDataSegmentResult result;
+             return LiDARObjectSegmentEx(handle, indices, {}, result, callback);
+         }},
+        {"LiDARDataSegmentEx",
+         [](PCDataHandle& handle, IProgressCallback* callback) {
+             LiDARDataSegmentResult result;
+             return LiDARDataSegmentEx(handle, {}, {}, result, callback);
+         }},
         {"RoadNetworkFilteringEx", With(RoadNetworkFilteringEx, defaultRoadNetworkFilterOption())},
         {"SlicePoints", With(SlicePoints, {{0, 0, 1}, {0, 0, 1}, SliceType::Intersection})},
         {"MultiSlicePoints",

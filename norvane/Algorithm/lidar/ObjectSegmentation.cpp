@@ -1,0 +1,217 @@
+#include <algorithm>
+#include <cstdint>
+#include <numeric>
+#include <span>
+
+#include "norvane/Algorithm/lidar/GroundSurfaces.h"
+#include "norvane/Algorithm/lidar/LinearPredictGroundFilter.h"
+#include "norvane/Algorithm/lidar/PlanCells.h"
+#include "norvane/Algorithm/lidar/TileObjects.h"
+#include "norvane/api/Lidar.h"
+#include "norvane/core/data/PointRecords.h"
+#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/numeric/IsSize.h"
+#include "norvane/core/operations/RequestFrame.h"
+
+namespace Norvane::Ko {
+
+namespace {
+
+using namespace detail;
+
+using PointLists = std::vector<std::vector<int>>;
+
+constexpr double voxelsAlongTile = 100.0;
+
+/// Finds the ground and the objects of a scan, tile by tile.
+class LiDARObjectSegmenter {
+public:
+    LiDARObjectSegmenter(std::span<const PCPoint> points, double voxelSize)
+        : points_(points), voxelSize_(voxelSize), tiles_(points, numbers(points.size()), tileSize())
+    {
+        for (const std::uint32_t p : tiles_.points())
+            lowest_ = std::min(lowest_, points_[p].position.z);
+    }
+
+    ErrorCode run(Progress& progress)
+    {
+        if (tiles_.cells().empty()) return ErrorCode::Failed;
+        for (const PlanCells::Cell& cell : tiles_.cells()) {
+            Progress part;
+            progress.createSubProgress(
+                static_cast<double>(cell.points.size()) / static_cast<double>(tiles_.points().size()), part);
+            const ErrorCode code = segmentTile(cell, part);
+            if (code != ErrorCode::Success) return code;
+        }
+        MergeTileObjects(sides_, objects);
+        return ErrorCode::Success;
+    }
+
+    /// Places among the points.
+    PointLists objects, groundSegments;
+
+private:
+    static std::vector<std::uint32_t> numbers(std::size_t count)
+    {
+        std::vector<std::uint32_t> all(count);
+        std::iota(all.begin(), all.end(), 0U);
+        return all;
+    }
+
+    double tileSize() const { return voxelsAlongTile * voxelSize_; }
+
+    /// All tiles reach down to the lowest point of the scan, so that their layers lie at the same heights.
+    ScanTile makeTile(const PlanCells::Cell& cell) const
+    {
+        std::vector<RyGePoint3d> points;
+        points.reserve(cell.points.size());
+        double top = lowest_;
+        for (const std::uint32_t p : cell.points) {
+            points.push_back(ToRyGePoint3d(points_[p].position));
+            top = std::max(top, points.back().z);
+        }
+        const BBox box = {tiles_.corner(cell.row, cell.column, lowest_),
+                          tiles_.corner(cell.row + 1.0, cell.column + 1.0, top)};
+        return {std::move(points), box, voxelSize_};
+    }
+
+    ErrorCode segmentTile(const PlanCells::Cell& cell, Progress& progress)
+    {
+        if (progress.isCancelled()) return ErrorCode::Cancelled;
+        ScanTile tile = makeTile(cell);
+        const std::size_t firstSurface = groundSegments.size(), firstObject = objects.size();
+        {
+            Progress growing;
+            progress.createSubProgress(0.4, growing);
+            const ErrorCode code = GrowGroundSurfaces(tile, groundSegments, growing);
+            if (code != ErrorCode::Success) return code;
+        }
+        Progress clustering;
+        progress.createSubProgress(0.6, clustering);
+        TileSides& sides = sides_.emplace_back(TileSides{cell.row, cell.column, {}, {}, {}, {}});
+        const ErrorCode code = ClusterTileObjects(tile, objects, sides, clustering);
+        translate(cell, std::span(groundSegments).subspan(firstSurface));
+        translate(cell, std::span(objects).subspan(firstObject));
+        return code;
+    }
+
+    /// From places in a tile to those among all points.
+    static void translate(const PlanCells::Cell& cell, std::span<std::vector<int>> lists)
+    {
+        for (std::vector<int>& list : lists) {
+            for (int& i : list)
+                i = static_cast<int>(cell.points[i]);
+        }
+    }
+
+    std::span<const PCPoint> points_;
+    double voxelSize_;
+    PlanCells tiles_;
+    double lowest_ = BBox::farthest;
+    std::vector<TileSides> sides_;
+};
+
+/// Moves the lists to the end of `result`, and turns places in `indices` into these.
+void AppendLists(PointLists& lists, const std::vector<int>& indices, bool removeSmall, PointLists& result)
+{
+    constexpr std::size_t small = 20;
+    for (std::vector<int>& list : lists) {
+        if (removeSmall && list.size() <= small) continue;
+        for (int& i : list)
+            i = indices[i];
+        result.push_back(std::move(list));
+    }
+}
+
+/// Appends the classes of the records, and the ground where it was found.
+void AppendClasses(std::span<const PCPoint> records, std::span<const std::vector<int>> groundSegments,
+                   std::vector<std::uint64_t>& classes)
+{
+    const std::size_t first = classes.size();
+    for (const PCPoint& record : records)
+        classes.push_back(record.classCode);
+    for (const std::vector<int>& segment : groundSegments) {
+        for (const int i : segment)
+            classes[first + i] = groundClass;
+    }
+}
+
+ErrorCode SegmentLiDARObjects(std::span<const PCPoint> records, const std::vector<int>& indices,
+                              const LiDARObjectSegmentOption& option, LiDARDataSegmentResult& result,
+                              Progress& progress)
+{
+    std::vector<PCPoint> selected;
+    selected.reserve(indices.size());
+    for (const int i : indices)
+        selected.push_back(records[i]);
+    LiDARObjectSegmenter segmenter(selected, option.voxelSize);
+    const ErrorCode code = segmenter.run(progress);
+    if (code != ErrorCode::Success) return code;
+
+    const std::size_t firstSegment = result.groundSegments.size();
+    AppendLists(segmenter.objects, indices, option.removeSmallSegments, result.objects);
+    AppendLists(segmenter.groundSegments, indices, option.removeSmallSegments, result.groundSegments);
+    AppendClasses(records, std::span(result.groundSegments).subspan(firstSegment), result.classes);
+    return ErrorCode::Success;
+}
+
+/// The data to segment, or null and the reason.
+PCDataBase* PrepareData(RequestFrame& frame, PCDataHandle& handle, const LiDARObjectSegmentOption& option,
+                        ErrorCode& code)
+{
+    code = ErrorCode::InvalidInput;
+    if (!IsSize(option.voxelSize) || !IsSize(voxelsAlongTile * option.voxelSize)) return nullptr;
+    PCDataBase* data = frame.prepare(handle, 0.1);
+    if (data == nullptr && frame.isCancelled()) code = ErrorCode::Cancelled;
+    return data;
+}
+
+}  // namespace
+
+LiDARObjectSegmentOption defaultLiDARObjectSegmentOption()
+{
+    return {};
+}
+
+ErrorCode LiDARObjectSegmentEx(PCDataHandle& handle, const std::vector<int>& indices,
+                               const LiDARObjectSegmentOption& option, LiDARDataSegmentResult& result,
+                               IProgressCallback* callback)
+{
+    RequestFrame frame(callback, "Segmenting points");
+    ErrorCode code = ErrorCode::Success;
+    PCDataBase* data = PrepareData(frame, handle, option, code);
+    if (data == nullptr) return code;
+    const std::span<const PCPoint> records = RecordsOf(*data);
+    const auto isPoint = [&](int i) { return i >= 0 && static_cast<std::size_t>(i) < records.size(); };
+    if (!std::ranges::all_of(indices, isPoint)) return ErrorCode::InvalidInput;
+
+    Progress segmenting;
+    frame.progress().createSubProgress(0.9, segmenting);
+    return SegmentLiDARObjects(records, indices, option, result, segmenting);
+}
+
+ErrorCode LiDARDataSegmentEx(PCDataHandle& handle, const GroundFilterOption& filterOption,
+                             const LiDARObjectSegmentOption& option, LiDARDataSegmentResult& result,
+                             IProgressCallback* callback)
+{
+    RequestFrame frame(callback, "Segmenting points");
+    ErrorCode code = ErrorCode::Success;
+    PCDataBase* data = PrepareData(frame, handle, option, code);
+    if (data == nullptr) return code;
+
+    std::vector<int> indices;
+    if (option.filterGround != 0) {
+        Progress filtering;
+        frame.progress().createSubProgress(0.6, filtering);
+        code = RunLinearPredictGroundFilter(*data, filterOption, indices, filtering);
+        if (code != ErrorCode::Success) return code;
+    } else {
+        indices.resize(data->size());
+        std::iota(indices.begin(), indices.end(), 0);
+    }
+    Progress segmenting;
+    frame.progress().createSubProgress(0.3, segmenting);
+    return SegmentLiDARObjects(RecordsOf(*data), indices, option, result, segmenting);
+}
+
+}  // namespace Norvane::Ko

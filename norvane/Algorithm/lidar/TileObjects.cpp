@@ -1,0 +1,67 @@
+#include "norvane/Algorithm/lidar/TileObjects.h"
+
+namespace Norvane::Ko::detail {
+
+namespace {
+
+using Place = PCXYZSpace::Place;
+
+/// Notes an object on the sides that are at most two voxels away.
+void NoteOnSides(const ScanTile& tile, const Place& place, int object, TileSides& sides)
+{
+    const auto [i, j, k] = place;
+    if (i <= 1) sides.lowX.at(k, j) = object;
+    if (i >= tile.GetSizeX() - 2) sides.highX.at(k, j) = object;
+    if (j >= tile.GetSizeY() - 2) sides.highY.at(k, i) = object;
+    if (j <= 1) sides.lowY.at(k, i) = object;
+}
+
+/// Appends the points of all voxels that can be reached from `start`, and its own when there are others.
+/// False after a cancel.
+bool CollectVoxelCluster(ScanTile& tile, const Place& start, int number, std::vector<int>& object,
+                         TileSides& sides, const Progress& progress)
+{
+    static const std::vector<Place> nearGround = StepsWithin(1), above = StepsWithin(2);
+    std::vector<Place> reached = {start};
+    for (std::size_t next = 0; next < reached.size(); ++next) {
+        if (next % 64 == 0 && progress.isCancelled()) return false;
+        const Place from = reached[next];
+        for (const Place& step : tile.heightOf(from.k) <= groundZone ? nearGround : above) {
+            const Place place = from + step;
+            PCIndexGrid* voxel = tile.unvisitedAt(place);
+            if (voxel == nullptr) continue;
+            ScanTile::markVisited(*voxel);
+            object.insert(object.end(), voxel->GetPtIndices().begin(), voxel->GetPtIndices().end());
+            NoteOnSides(tile, place, number, sides);
+            reached.push_back(place);
+        }
+    }
+    return true;
+}
+
+}  // namespace
+
+ErrorCode ClusterTileObjects(ScanTile& tile, std::vector<std::vector<int>>& objects, TileSides& sides,
+                             Progress& progress)
+{
+    const int nx = tile.GetSizeX(), ny = tile.GetSizeY(), nz = tile.GetSizeZ();
+    sides.lowX = sides.highX = TileSide(nz, ny, tile.GetCellDimension());
+    sides.lowY = sides.highY = TileSide(nz, nx, tile.GetCellDimension());
+    tile.ClearGridFlag();
+
+    ProgressTicker ticker(progress, nx);
+    for (int i = 0; i < nx; ++i) {
+        if (ticker.tick(i)) return ErrorCode::Cancelled;
+        for (int j = 0; j < ny; ++j) {
+            for (int k = 0; k < nz; ++k) {
+                if (tile.unvisitedAt({i, j, k}) == nullptr) continue;
+                const int number = static_cast<int>(objects.size());
+                if (!CollectVoxelCluster(tile, {i, j, k}, number, objects.emplace_back(), sides, progress))
+                    return ErrorCode::Cancelled;
+            }
+        }
+    }
+    return ErrorCode::Success;
+}
+
+}  // namespace Norvane::Ko::detail
