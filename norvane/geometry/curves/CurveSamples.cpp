@@ -46,3 +46,43 @@ std::vector<CurveSample> RyGeImpCurve3d::sampleByChordTolerance(double fromParam
     SampleChord(*this, CurveSample(samples[0]), end, tol, 0, samples);
     return samples;
 }
+
+namespace {
+
+/// The interval, or a part of an unbounded one.
+RyGeInterval SampledInterval(const RyGeImpCurve3d& curve)
+{
+    constexpr double farAway = 1000.0;
+    const RyGeInterval interval = curve.getInterval();
+    if (interval.isBounded()) return interval;
+    if (interval.boundedBelow) return {interval.lower, interval.lower + farAway};
+    if (interval.boundedAbove) return {interval.upper - farAway, interval.upper};
+    return {-farAway, farAway};
+}
+
+/// Whether a closed curve has no corner where its ends meet.
+bool GoesOnAtStart(const RyGeImpCurve3d& curve, const RyGeInterval& interval)
+{
+    double period;
+    if (curve.isPeriodic(period, false)) return true;
+    RyGeVector3d atStart, atEnd;
+    curve.evalPointAndDerivs(interval.lower, {&atStart, 1});
+    curve.evalPointAndDerivs(interval.upper, {&atEnd, 1});
+    return atStart.isEqualTo(atEnd);
+}
+
+}  // namespace
+
+std::vector<CurvePoint> RyGeImpCurve3d::samplePoints(int count) const
+{
+    std::vector<CurvePoint> samples;
+    if (count <= 0) return samples;
+    samples.reserve(count);
+    const RyGeInterval interval = SampledInterval(*this);
+    const double step = (interval.upper - interval.lower) / (count - 1.0);
+    double param = interval.lower;
+    for (int i = 0; i < count; ++i, param += step)
+        samples.push_back({param, evalPoint(param)});
+    if (isClosed() && GoesOnAtStart(*this, interval)) samples.pop_back();
+    return samples;
+}

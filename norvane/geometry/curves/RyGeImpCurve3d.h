@@ -106,6 +106,20 @@ public:
     }
     double distanceToSurface(const RyGeImpSurface& surface, const RyGeTol& tol = RyGeDefaultTol) const;
 
+    // The same as seen along a direction, in which distances don't count. Without a direction they do.
+
+    CurvePoint getProjectedClosestPointToPoint(const RyGePoint3d& point, const RyGeVector3d& direction,
+                                               const RyGeTol& tol = RyGeDefaultTol) const;
+    CurvePointPair getProjectedClosestPointsToCurve(const RyGeImpCurve3d& other,
+                                                    const RyGeVector3d& direction,
+                                                    const RyGeTol& tol = RyGeDefaultTol) const;
+
+    /// What the curve looks like in `plane` when it is moved there along `direction`: a curve, or a point
+    /// when nothing else is left of it. Null when the direction never leads to the plane.
+    virtual std::unique_ptr<RyGeImpEntity3d> projectOnPlane(const RyGeImpPlanarEnt& plane,
+                                                            const RyGeVector3d& direction,
+                                                            const RyGeTol& tol = RyGeDefaultTol) const;
+
     /// A parameter at which the way to `point` is perpendicular to the curve, or has no length: the one
     /// nearest to `param`, which receives it. False when there is none.
     virtual bool getPerpendicularFoot(const RyGePoint3d& point, double& param,
@@ -151,6 +165,9 @@ public:
     virtual double paramAtLength(double datumParam, double length, bool forward,
                                  double tol = RyGeDefaultTol.pointTol) const;
 
+    /// `count` points at equal steps of the parameter, from end to end. A curve that goes on smoothly at its
+    /// start doesn't repeat that point. An unbounded end counts as 1000 away, or as +-1000 when both are.
+    std::vector<CurvePoint> samplePoints(int count) const;
     /// Samples from one parameter to the other, both included, so close that the chords between them stay
     /// within `chordTol` of the curve.
     virtual std::vector<CurveSample> sampleByChordTolerance(double fromParam, double toParam,

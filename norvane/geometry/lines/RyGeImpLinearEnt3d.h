@@ -64,6 +64,10 @@ public:
     }
     CurvePointPair getClosestPointsToCurve(const RyGeImpCurve3d& other,
                                            const RyGeTol& tol = RyGeDefaultTol) const override;
+    /// The parameters stay.
+    std::unique_ptr<RyGeImpEntity3d> projectOnPlane(const RyGeImpPlanarEnt& plane,
+                                                    const RyGeVector3d& direction,
+                                                    const RyGeTol& tol = RyGeDefaultTol) const override;
     bool getPerpendicularFoot(const RyGePoint3d& point, double& param,
                               const RyGeTol& tol = RyGeDefaultTol) const override;
 

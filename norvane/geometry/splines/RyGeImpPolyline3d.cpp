@@ -1,5 +1,7 @@
 #include "norvane/geometry/splines/RyGeImpPolyline3d.h"
 
+#include "norvane/geometry/kernel/PointEntities.h"
+#include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
 #include "norvane/geometry/splines/PointBox.h"
 
 using namespace Norvane::Ko::detail;
@@ -156,4 +158,19 @@ CurvePieces RyGeImpPolyline3d::splitAtParam(double param) const
         return result;
     };
     return {piece(interval_.lower, param), piece(param, interval_.upper)};
+}
+
+std::unique_ptr<RyGeImpEntity3d> RyGeImpPolyline3d::projectOnPlane(const RyGeImpPlanarEnt& plane,
+                                                                   const RyGeVector3d& direction,
+                                                                   const RyGeTol& tol) const
+{
+    if (isEmpty() || direction.isPerpendicularWithin(PlaneNormal(plane))) return nullptr;
+    const RyGeMatrix3d projection = RyGeMatrix3d::makeParallelProjection(plane, direction);
+    RyArray<RyGePoint3d> vertices = pointsWithin(interval_.lower, interval_.upper);
+    for (RyGePoint3d& vertex : vertices)
+        vertex.setToProduct(projection, vertex);
+    auto polyline = std::make_unique<RyGeImpPolyline3d>(std::span(vertices.begin(), vertices.end()));
+    polyline->removeCoincidentPoints(tol);
+    if (polyline->controlPointCount() > 1) return polyline;
+    return std::make_unique<RyGeImpPosition3d>(vertices[0]);
 }

@@ -39,6 +39,10 @@ public:
 
     CurvePoint getClosestPointToPoint(const RyGePoint3d& point,
                                       const RyGeTol& tol = RyGeDefaultTol) const override;
+    /// A polyline with parameters of its own, since the way to the vertices has changed.
+    std::unique_ptr<RyGeImpEntity3d> projectOnPlane(const RyGeImpPlanarEnt& plane,
+                                                    const RyGeVector3d& direction,
+                                                    const RyGeTol& tol = RyGeDefaultTol) const override;
     /// The parameter of the closest point, also beyond the interval.
     double paramOf(const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const override;
 
