@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
+#include "norvane/Algorithm/BSpline/ClosestParameter.h"
 #include "norvane/Algorithm/BSpline/CurveEvaluation.h"
 
 namespace BSplineAux {
@@ -21,13 +23,11 @@ std::vector<RyGePoint2d> Arc(int count, double angle)
 
 double LargestDistance(const BSplineCurve2d& curve, const std::vector<RyGePoint2d>& points)
 {
+    const ClosestParameter closest(curve);
     double largest = 0.0;
-    for (const RyGePoint2d& point : points) {
-        double distance = HUGE_VAL;
-        for (int i = 0; i <= 20000; ++i)
-            distance = std::min(distance, point.distanceTo(SplineCurveEvaluate(curve, i / 20000.0)));
-        largest = std::max(largest, distance);
-    }
+    for (const RyGePoint2d& point : points)
+        largest =
+            std::max(largest, point.distanceTo(SplineCurveEvaluate(curve, closest.closestParam(point))));
     return largest;
 }
 
@@ -40,12 +40,12 @@ TEST(LeastSquaresCurve, FollowsPoints)
         double tolerance;
     };
     const Case cases[] = {
-        {"as many control points: through the points", 12, 4, 12, false, 2e-3},
-        {"more of them: through the points, too", 12, 4, 17, false, 2e-3},
+        {"as many control points: through the points", 12, 4, 12, false, 1e-9},
+        {"more of them: through the points, too", 12, 4, 17, false, 1e-9},
         {"fewer: close to the points", 60, 4, 12, false, 5e-3},
         {"closed", 60, 4, 12, true, 5e-3},
-        {"closed through the points", 12, 4, 12, true, 2e-3},
-        {"closed with more control points", 12, 4, 17, true, 2e-3},
+        {"closed through the points", 12, 4, 12, true, 1e-9},
+        {"closed with more control points", 12, 4, 17, true, 1e-9},
         {"straight pieces", 60, 2, 30, false, 0.1},
     };
     for (const Case& c : cases) {
