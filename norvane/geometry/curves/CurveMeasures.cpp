@@ -7,6 +7,7 @@
 #include "norvane/geometry/kernel/BoundBlock.h"
 #include "norvane/geometry/kernel/BoundRecord.h"
 #include "norvane/geometry/numeric/NumericIntegration.h"
+#include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
 
 using namespace Norvane::Ko::detail;
 
@@ -65,6 +66,34 @@ double RyGeImpCurve3d::paramAtLength(double datumParam, double length, bool forw
         param = next;
     }
     return param;
+}
+
+bool RyGeImpCurve3d::chordArea(double fromParam, double toParam, double& area, const RyGeTol& tol) const
+{
+    const auto [from, to] = std::minmax(fromParam, toParam);
+    const RyGeInterval interval = getInterval();
+    RyGeImpPlanarEnt plane;
+    if (!(from >= interval.lower && to <= interval.upper) || !isPlanar(plane, tol)) return false;
+
+    // What a line from the middle of the chord to the curve sweeps over.
+    const RyGePoint3d start = evalPoint(from), middle = start + 0.5 * (evalPoint(to) - start);
+    RyGeCurveEvalRecord at;
+    const auto sweep = [&](double t) {
+        at.moveTo(t);
+        evaluate(1, at);
+        return 0.5 * PlaneNormal(plane).dotProduct((at.point - middle).crossProduct(at.derivatives[0]));
+    };
+    area = 0.0;
+    bool converged = true;
+    const std::vector<double> ends = getStretches();
+    for (std::size_t i = 1; i < ends.size(); ++i) {
+        if (!(ends[i] > from && ends[i - 1] < to)) continue;
+        const Integral part =
+            IntegrateFunction(sweep, std::max(from, ends[i - 1]), std::min(to, ends[i]), tol.pointTol);
+        area += part.value;
+        converged &= part.converged;
+    }
+    return converged;
 }
 
 namespace {

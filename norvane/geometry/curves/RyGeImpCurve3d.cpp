@@ -66,6 +66,15 @@ RyGePoint3d RyGeImpCurve3d::evalPointAbove(double param, std::span<RyGeVector3d>
     return evalPointAndDerivs(NeighbourOf(param, 1.0), derivs);
 }
 
+bool RyGeImpCurve3d::hasCornerAt(double param, const RyGeTol& tol) const
+{
+    RyGeVector3d before, behind;
+    const RyGePoint3d from = evalPointBelow(param, {&before, 1}), to = evalPointAbove(param, {&behind, 1});
+    const RyGeTol near = TolNear(from, to, tol);
+    return !from.isEqualTo(to, near) ||
+           (behind - before).length() > near.pointTol * std::max(1.0, before.length());
+}
+
 double RyGeImpCurve3d::distanceToSurface(const RyGeImpSurface& surface, const RyGeTol& tol) const
 {
     return surface.distanceToCurve(*this, tol);

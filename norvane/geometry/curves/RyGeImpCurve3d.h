@@ -157,7 +157,7 @@ public:
     virtual bool extremeParamAlong(const RyGeVector3d& direction, double& param) const = 0;
     /// The area between the curve and its chord. False when it is undefined.
     virtual bool chordArea(double fromParam, double toParam, double& area,
-                           const RyGeTol& tol = RyGeDefaultTol) const = 0;
+                           const RyGeTol& tol = RyGeDefaultTol) const;
 
     /// Negative when `toParam` comes first. `tol` is the accuracy relative to the length.
     virtual double length(double fromParam, double toParam, double tol = RyGeDefaultTol.pointTol) const;
@@ -180,6 +180,10 @@ public:
 
     /// New curves for the parts before and behind `param`; both null when it doesn't lie between the ends.
     virtual CurvePieces splitAtParam(double param) const = 0;
+    /// This curve and then the other one, as a single curve: a segment when both are segments that run on in
+    /// one line, else a composite curve. Null for unbounded curves.
+    virtual std::unique_ptr<RyGeImpCurve3d> joinWith(const RyGeImpCurve3d& other,
+                                                     const RyGeTol& tol = RyGeDefaultTol) const;
     /// Moves the start or the end point; false when the curve can't do that.
     virtual bool setEndPoint(bool /*atStart*/, const RyGePoint3d&) { return false; }
     /// The parameters at which the curve has a corner.
@@ -195,6 +199,9 @@ public:
 
 protected:
     using RyGeImpEntity3d::RyGeImpEntity3d;
+
+    /// Whether the curve jumps or turns at `param`.
+    bool hasCornerAt(double param, const RyGeTol& tol) const;
 };
 
 namespace Norvane::Ko::detail {

@@ -42,6 +42,8 @@ enum : int {
     spline = 39,
     polyline = 40,
     nurbCurve = 42,
+    compositeCurve2d = 46,
+    compositeCurve = 47,
     boundBlock = 62,
     anyObject = 67,
     curveSampleData = 72,

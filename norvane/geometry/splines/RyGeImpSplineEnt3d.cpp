@@ -176,30 +176,6 @@ bool RyGeImpSplineEnt3d::extremeParamAlong(const RyGeVector3d& direction, double
     return true;
 }
 
-bool RyGeImpSplineEnt3d::chordArea(double fromParam, double toParam, double& area, const RyGeTol& tol) const
-{
-    const auto [from, to] = std::minmax(fromParam, toParam);
-    RyGeImpPlanarEnt plane;
-    if (!(from >= interval_.lower && to <= interval_.upper) || !isPlanar(plane, tol)) return false;
-
-    // What a line from the middle of the chord to the curve sweeps over.
-    const RyGePoint3d start = evalPoint(from), middle = start + 0.5 * (evalPoint(to) - start);
-    RyGeCurveEvalRecord at;
-    const auto sweep = [&](double t) {
-        at.moveTo(t);
-        evaluate(1, at);
-        return 0.5 * PlaneNormal(plane).dotProduct((at.point - middle).crossProduct(at.derivatives[0]));
-    };
-    area = 0.0;
-    bool converged = true;
-    forEachSpan(from, to, [&](int, double lower, double upper) {
-        const Integral part = IntegrateFunction(sweep, lower, upper, tol.pointTol);
-        area += part.value;
-        converged &= part.converged;
-    });
-    return converged;
-}
-
 double RyGeImpSplineEnt3d::length(double fromParam, double toParam, double tol) const
 {
     if (toParam < fromParam) return -length(toParam, fromParam, tol);
@@ -254,12 +230,8 @@ std::vector<double> RyGeImpSplineEnt3d::getBreakParams(const RyGeTol& tol) const
 {
     std::vector<double> corners;
     forEachSpan(interval_.lower, interval_.upper, [&](int span, double knot, double) {
-        if (knot <= interval_.lower + interval_.tolerance || continuityAtKnot(span) > 0) return;
-        RyGeVector3d before, behind;
-        const RyGePoint3d from = evalPointBelow(knot, {&before, 1}), to = evalPointAbove(knot, {&behind, 1});
-        const RyGeTol near = TolNear(from, to, tol);
-        const double turn = (behind - before).length();
-        if (!from.isEqualTo(to, near) || turn > near.pointTol * std::max(1.0, before.length()))
+        if (knot > interval_.lower + interval_.tolerance && continuityAtKnot(span) <= 0 &&
+            hasCornerAt(knot, tol))
             corners.push_back(knot);
     });
     return corners;

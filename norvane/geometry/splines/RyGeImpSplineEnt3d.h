@@ -54,8 +54,6 @@ public:
     bool extremeParamAlong(const RyGeVector3d& direction, double& param) const override;
     /// Positive when the curve turns counterclockwise about the normal of its plane. False for a curve
     /// without a plane and for parameters beyond the interval.
-    bool chordArea(double fromParam, double toParam, double& area,
-                   const RyGeTol& tol = RyGeDefaultTol) const override;
     /// Of the part within the range of the knots.
     double length(double fromParam, double toParam, double tol = RyGeDefaultTol.pointTol) const override;
     /// A periodic curve is sampled no farther than once around, any other one not beyond the range of its

@@ -1,0 +1,381 @@
+#include "norvane/geometry/composite/RyGeImpCompositeCurve3d.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <optional>
+
+#include "norvane/geometry/kernel/PointEntities.h"
+#include "norvane/geometry/lines/LinearEntityPairs.h"
+#include "norvane/geometry/planes/PlaneIntersections.h"
+#include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
+#include "norvane/geometry/splines/PointBox.h"
+
+using namespace Norvane::Ko::detail;
+
+RyGeImpCompositeCurve3d::RyGeImpCompositeCurve3d(const RyGeImpCompositeCurve3d& other)
+    : RyGeImpCurve3d(other), breaks_(other.breaks_), interval_(other.interval_)
+{
+    for (const auto& component : other.components_)
+        components_.push_back(CopyOf<RyGeImpCurve3d>(*component));
+}
+
+RyGeImpCompositeCurve3d& RyGeImpCompositeCurve3d::operator=(const RyGeImpCompositeCurve3d& other)
+{
+    RyGeImpCompositeCurve3d copy(other);
+    setTypeCode(other.typeCode());
+    components_.swap(copy.components_);
+    breaks_.swap(copy.breaks_);
+    interval_ = copy.interval_;
+    NotifyModified(*this);
+    return *this;
+}
+
+void RyGeImpCompositeCurve3d::append(const RyGeImpCurve3d& curve)
+{
+    if (curve.isKindOf(EntityKind::compositeCurve, false)) {
+        const RyGeImpCompositeCurve3d other = static_cast<const RyGeImpCompositeCurve3d&>(curve);
+        other.forEachCurve([this](const RyGeImpCurve3d& component, int) { append(component); });
+        return;
+    }
+    const double length = RyGeCurveLength(curve);
+    if (!(length > RyGeDefaultTol.pointTol)) return;
+    components_.push_back(CopyOf<RyGeImpCurve3d>(curve));
+    breaks_.push_back(breaks_.back() + length);
+    resetInterval();
+}
+
+bool RyGeImpCompositeCurve3d::extendLast(const RyGeImpCurve3d& curve, const RyGeTol& tol)
+{
+    const auto isLinear = [](const RyGeImpCurve3d& c) { return c.isKindOf(EntityKind::linearEntity, false); };
+    if (components_.empty() || !isLinear(*components_.back()) || !isLinear(curve)) return false;
+    auto& last = static_cast<RyGeImpLinearEnt3d&>(*components_.back());
+    if (!MergeColinearSegments(last, static_cast<const RyGeImpLinearEnt3d&>(curve), tol)) return false;
+    breaks_.back() = *(breaks_.end() - 2) + RyGeCurveLength(last);
+    resetInterval();
+    return true;
+}
+
+double RyGeImpCompositeCurve3d::rateOf(int component) const
+{
+    const RyGeInterval own = components_[component]->getInterval();
+    return (own.upper - own.lower) / (breaks_[component + 1] - breaks_[component]);
+}
+
+RyGeImpCompositeCurve3d::Place RyGeImpCompositeCurve3d::placeOf(double param) const
+{
+    // The outermost components reach as far as one likes.
+    const auto next = std::lower_bound(breaks_.begin() + 1, breaks_.end() - 1, param);
+    const int i = static_cast<int>(next - breaks_.begin()) - 1;
+    const double rate = rateOf(i);
+    return {i, components_[i]->getInterval().lower + rate * (param - breaks_[i]), rate};
+}
+
+double RyGeImpCompositeCurve3d::paramAt(int component, double parameterOfComponent) const
+{
+    const double lower = components_[component]->getInterval().lower;
+    return breaks_[component] + (parameterOfComponent - lower) / rateOf(component);
+}
+
+template <class Visit>
+void RyGeImpCompositeCurve3d::forEachPart(double from, double to, const Visit& visit) const
+{
+    for (int i = 0; i < componentCount(); ++i) {
+        if (!(from < breaks_[i + 1] && to > breaks_[i])) continue;
+        const RyGeInterval own = components_[i]->getInterval();
+        const double rate = rateOf(i);
+        visit(i, from > breaks_[i] ? own.lower + rate * (from - breaks_[i]) : own.lower,
+              to < breaks_[i + 1] ? own.lower + rate * (to - breaks_[i]) : own.upper);
+    }
+}
+
+template <class Visit>
+void RyGeImpCompositeCurve3d::forEachCurve(const Visit& visit) const
+{
+    forEachPart(interval_.lower, interval_.upper, [&](int i, double from, double to) {
+        const RyGeInterval own = components_[i]->getInterval();
+        if (from == own.lower && to == own.upper) {
+            visit(*components_[i], i);
+            return;
+        }
+        const auto part = CopyOf<RyGeImpCurve3d>(*components_[i]);
+        part->setInterval({from, to});
+        visit(*part, i);
+    });
+}
+
+bool RyGeImpCompositeCurve3d::isKindOf(int kind, bool signedKinds) const
+{
+    return isVariant(kind, EntityKind::compositeCurve, EntityKind::compositeCurve2d, signedKinds) ||
+           RyGeImpCurve3d::isKindOf(kind, signedKinds);
+}
+
+bool RyGeImpCompositeCurve3d::isEqualTo(const RyGeImpEntity3d& other, const RyGeTol& tol) const
+{
+    if (other.type(true) != type(true)) return false;
+    const auto& composite = static_cast<const RyGeImpCompositeCurve3d&>(other);
+    return RyGeIntervalEquals(interval_, composite.interval_) &&
+           std::ranges::equal(components_, composite.components_,
+                              [&tol](const auto& a, const auto& b) { return a->isEqualTo(*b, tol); });
+}
+
+void RyGeImpCompositeCurve3d::transformBy(const RyGeMatrix3d& transform)
+{
+    RyGeVector3d image;
+    image.setToProduct(transform, {1.0, 0.0, 0.0});
+    const double scale = image.length();
+    for (const auto& component : components_)
+        component->transformBy(transform);
+    for (double& position : breaks_)
+        position *= scale;
+    interval_.lower *= scale;
+    interval_.upper *= scale;
+    NotifyTransformed(*this, transform);
+}
+
+RyGeInterval RyGeImpCompositeCurve3d::getInterval(bool toEnd, bool fromStart) const
+{
+    RyGeInterval result = interval_;
+    if (toEnd) result.lower = breaks_.front();
+    if (fromStart) result.upper = breaks_.back();
+    return result;
+}
+
+void RyGeImpCompositeCurve3d::setInterval(const RyGeInterval& interval, bool notify)
+{
+    interval_ = interval;
+    if (!interval.boundedBelow) interval_.lower = breaks_.front();
+    if (!interval.boundedAbove) interval_.upper = breaks_.back();
+    interval_.boundedBelow = interval_.boundedAbove = true;
+    if (notify) NotifyModified(*this);
+}
+
+void RyGeImpCompositeCurve3d::resetInterval()
+{
+    setInterval({breaks_.front(), breaks_.back()});
+}
+
+void RyGeImpCompositeCurve3d::reverseParam()
+{
+    const double ends = breaks_.front() + breaks_.back();
+    std::ranges::reverse(components_);
+    for (const auto& component : components_)
+        component->reverseParam();
+    std::ranges::reverse(breaks_);
+    for (double& position : breaks_)
+        position = ends - position;
+    interval_ = {ends - interval_.upper, ends - interval_.lower};
+    NotifyModified(*this);
+}
+
+void RyGeImpCompositeCurve3d::evaluate(int derivCount, RyGeCurveEvalRecord& record) const
+{
+    record.point = RyGeOrigin3d;
+    record.derivatives = {};
+    record.known = 4;
+    if (!components_.empty()) {
+        const Place place = placeOf(record.parameter);
+        RyGeCurveEvalRecord at;
+        at.moveTo(place.parameter);
+        components_[place.component]->evaluate(derivCount, at);
+        record.point = at.point;
+        record.known = at.known;
+        double factor = 1.0;
+        for (std::size_t k = 0; k < record.derivatives.size(); ++k)
+            record.derivatives[k] = (factor *= place.rate) * at.derivatives[k];
+    }
+    record.applyTransform();
+}
+
+CurvePoint RyGeImpCompositeCurve3d::getClosestPointToPoint(const RyGePoint3d& point, const RyGeTol& tol) const
+{
+    CurvePoint closest = {interval_.lower, evalPoint(interval_.lower)};
+    forEachCurve([&](const RyGeImpCurve3d& curve, int i) {
+        const CurvePoint candidate = curve.getClosestPointToPoint(point, tol);
+        if (candidate.point.distanceTo(point) < closest.point.distanceTo(point))
+            closest = {paramAt(i, candidate.parameter), candidate.point};
+    });
+    return closest;
+}
+
+CurvePointPair RyGeImpCompositeCurve3d::getClosestPointsToCurve(const RyGeImpCurve3d& other,
+                                                                const RyGeTol& tol) const
+{
+    const CurvePoint start = {interval_.lower, evalPoint(interval_.lower)};
+    CurvePointPair closest = {start, other.getClosestPointToPoint(start.point, tol)};
+    forEachCurve([&](const RyGeImpCurve3d& curve, int i) {
+        const CurvePointPair candidate = curve.getClosestPointsToCurve(other, tol);
+        if (!(candidate.distance() < closest.distance())) return;
+        closest = candidate;
+        closest.onThis.parameter = paramAt(i, candidate.onThis.parameter);
+    });
+    return closest;
+}
+
+namespace {
+
+/// The plane of two lines that cross, or run side by side.
+bool SetPlaneThroughLines(RyGeImpPlanarEnt& plane, const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b,
+                          const RyGeTol& tol)
+{
+    RyGePoint3d crossing;
+    if (!RyGeLinearEntIntersect(a, b, crossing, tol)) return false;
+    SetPlaneOriginNormal(plane, crossing, b.direction().crossProduct(a.direction()));
+    return true;
+}
+
+}  // namespace
+
+bool RyGeImpCompositeCurve3d::isPlanar(RyGeImpPlanarEnt& plane, const RyGeTol& tol) const
+{
+    // Until something shows which plane it is there may be a line that lies in many.
+    std::optional<RyGeImpPlanarEnt> common;
+    std::optional<RyGeImpLinearEnt3d> firstLine;
+    for (const auto& component : components_) {
+        RyGeImpPlanarEnt own;
+        RyGeImpLinearEnt3d line;
+        if (component->isLinear(line, tol)) {
+            if (common) {
+                if (!RyGeLinearEntIsOnPlane(line, *common, tol)) return false;
+            } else if (!firstLine) {
+                firstLine = line;
+            } else if (!RyGeLinearEntIsColinear(line, *firstLine, tol)) {
+                if (!SetPlaneThroughLines(own, *firstLine, line, tol)) return false;
+                common = own;
+            }
+        } else if (!component->isPlanar(own, tol)) {
+            return false;
+        } else if (common) {
+            if (!ArePlanesCoplanar(own, *common, tol)) return false;
+        } else {
+            if (firstLine && !RyGeLinearEntIsOnPlane(*firstLine, own, tol)) return false;
+            common = own;
+        }
+    }
+    if (common) plane = *common;
+    return common || (firstLine && firstLine->isPlanar(plane, tol));
+}
+
+bool RyGeImpCompositeCurve3d::isLinear(RyGeImpLinearEnt3d& line, const RyGeTol& tol) const
+{
+    if (components_.empty() || !components_[0]->isLinear(line, tol)) return false;
+    return std::ranges::all_of(components_, [&](const auto& component) {
+        RyGeImpLinearEnt3d own;
+        return component->isLinear(own, tol) && RyGeLinearEntIsColinear(own, line, tol);
+    });
+}
+
+std::unique_ptr<RyGeImpEntity3d> RyGeImpCompositeCurve3d::getDegenerateEntity(const RyGeTol& tol) const
+{
+    if (interval_.upper - interval_.lower > tol.pointTol) return nullptr;
+    return std::make_unique<RyGeImpPosition3d>(evalPoint(interval_.lower),
+                                               is2d() ? -EntityKind::position2d : EntityKind::position);
+}
+
+bool RyGeImpCompositeCurve3d::extremeParamAlong(const RyGeVector3d& direction, double& param) const
+{
+    double highest = -std::numeric_limits<double>::infinity();
+    forEachCurve([&](const RyGeImpCurve3d& curve, int i) {
+        double candidate;
+        if (!curve.extremeParamAlong(direction, candidate)) return;
+        const double height = curve.evalPoint(candidate).asVector().dotProduct(direction);
+        if (!(height > highest)) return;
+        highest = height;
+        param = paramAt(i, candidate);
+    });
+    return highest > -std::numeric_limits<double>::infinity();
+}
+
+double RyGeImpCompositeCurve3d::length(double fromParam, double toParam, double tol) const
+{
+    if (toParam < fromParam) return -length(toParam, fromParam, tol);
+    double sum = 0.0;
+    forEachPart(fromParam, toParam,
+                [&](int i, double from, double to) { sum += components_[i]->length(from, to, tol); });
+    return sum;
+}
+
+std::vector<CurveSample> RyGeImpCompositeCurve3d::sampleByChordTolerance(double fromParam, double toParam,
+                                                                         double chordTol) const
+{
+    const auto [lower, upper] = std::minmax(fromParam, toParam);
+    std::vector<CurveSample> samples;
+    forEachPart(lower, upper, [&](int i, double from, double to) {
+        std::vector<CurveSample> piece = components_[i]->sampleByChordTolerance(from, to, chordTol);
+        const double rate = rateOf(i);
+        for (CurveSample& sample : piece) {
+            sample.parameter = paramAt(i, sample.parameter);
+            sample.firstDerivative *= rate;
+            sample.secondDerivative *= rate * rate;
+        }
+        samples.insert(samples.end(), piece.begin() + (samples.empty() ? 0 : 1), piece.end());
+    });
+    if (samples.empty()) return RyGeImpCurve3d::sampleByChordTolerance(fromParam, fromParam, chordTol);
+    if (toParam < fromParam) std::ranges::reverse(samples);
+    return samples;
+}
+
+RyGeImpBoundBlock3d RyGeImpCompositeCurve3d::boundBlockOverInterval(const RyGeInterval& interval,
+                                                                    bool oriented) const
+{
+    const double from = interval.boundedBelow ? interval.lower : breaks_.front();
+    const double to = interval.boundedAbove ? interval.upper : breaks_.back();
+    RyArray<RyGePoint3d> corners;
+    forEachPart(from, to, [&](int i, double lower, double upper) {
+        const RyGeImpBoundBlock3d part = components_[i]->boundBlockOverInterval({lower, upper}, oriented);
+        for (int corner = 0; corner < 8; ++corner) {
+            RyGePoint3d p = part.base();
+            for (int side = 0; side < 3; ++side) {
+                if (corner >> side & 1) p += part.sides()[side];
+            }
+            corners.append(p);
+        }
+    });
+    if (corners.isEmpty()) corners.append(evalPoint(from));
+    return BoundBlockAround(corners, oriented);
+}
+
+CurvePieces RyGeImpCompositeCurve3d::splitAtParam(double param) const
+{
+    if (!(param - interval_.lower > interval_.tolerance && interval_.upper - param > interval_.tolerance))
+        return {};
+    const auto piece = [this](double from, double to) {
+        auto result = std::make_unique<RyGeImpCompositeCurve3d>(*this);
+        result->setInterval({from, to});
+        return result;
+    };
+    return {piece(interval_.lower, param), piece(param, interval_.upper)};
+}
+
+std::vector<double> RyGeImpCompositeCurve3d::getStretches() const
+{
+    std::vector<double> ends = {interval_.lower};
+    forEachCurve([&](const RyGeImpCurve3d& curve, int i) {
+        const std::vector<double> own = curve.getStretches();
+        for (std::size_t k = 1; k < own.size(); ++k)
+            ends.push_back(paramAt(i, own[k]));
+    });
+    return ends;
+}
+
+std::vector<double> RyGeImpCompositeCurve3d::getBreakParams(const RyGeTol& tol) const
+{
+    std::vector<double> corners;
+    forEachCurve([&](const RyGeImpCurve3d& curve, int i) {
+        if (breaks_[i] > interval_.lower && hasCornerAt(breaks_[i], tol)) corners.push_back(breaks_[i]);
+        for (const double corner : curve.getBreakParams(tol))
+            corners.push_back(paramAt(i, corner));
+    });
+    return corners;
+}
+
+std::unique_ptr<RyGeImpCurve3d> RyGeImpCurve3d::joinWith(const RyGeImpCurve3d& other,
+                                                         const RyGeTol& tol) const
+{
+    if (!getInterval().isBounded() || !other.getInterval().isBounded()) return nullptr;
+    auto joined = std::make_unique<RyGeImpCompositeCurve3d>();
+    joined->append(*this);
+    if (!joined->extendLast(other, tol)) joined->append(other);
+    if (joined->componentCount() == 1) return CopyOf<RyGeImpCurve3d>(joined->componentAt(0));
+    return joined;
+}

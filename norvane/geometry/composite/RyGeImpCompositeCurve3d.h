@@ -1,0 +1,90 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "norvane/geometry/curves/RyGeImpCurve3d.h"
+
+/// Curves joined end to end into one. The parameter is the length of the way, as long as the components keep
+/// an even pace: within each of them it runs in proportion to the component's own parameter.
+class NORVANE_API RyGeImpCompositeCurve3d : public RyGeImpCurve3d {
+public:
+    /// Without components.
+    RyGeImpCompositeCurve3d() : RyGeImpCurve3d(EntityKind::compositeCurve) {}
+    RyGeImpCompositeCurve3d(const RyGeImpCompositeCurve3d& other);
+    /// Followers of this curve hear of it, as they do of every other change.
+    RyGeImpCompositeCurve3d& operator=(const RyGeImpCompositeCurve3d& other);
+
+    /// Goes on with a copy of a bounded curve, which should start where this one ends; of a composite curve,
+    /// with copies of its components. What has no length is left out. The interval then covers everything.
+    void append(const RyGeImpCurve3d& curve);
+
+    /// Lets the last component run on to the end of `curve` if both are segments of one line; false if not.
+    bool extendLast(const RyGeImpCurve3d& curve, const RyGeTol& tol = RyGeDefaultTol);
+
+    int componentCount() const { return static_cast<int>(components_.size()); }
+    const RyGeImpCurve3d& componentAt(int i) const { return *components_[i]; }
+    /// Where component `i` starts; for their number, where the last one ends.
+    double breakAt(int i) const { return breaks_[i]; }
+
+    /// A place on one of the components.
+    struct Place {
+        int component;
+        double parameter;
+        /// By how much the component's parameter changes with that of this curve.
+        double rate;
+    };
+    /// At a break the place is on the component before it; beyond the ends, on the extension of the outermost
+    /// component. There must be components.
+    Place placeOf(double param) const;
+    double paramAt(int component, double parameterOfComponent) const;
+
+    bool isKindOf(int kind, bool signedKinds) const override;
+    int type(bool exact) const override { return exact ? exactType() : EntityKind::compositeCurve; }
+    std::unique_ptr<RyGeImpObject> copy() const override
+    {
+        return std::make_unique<RyGeImpCompositeCurve3d>(*this);
+    }
+    bool isEqualTo(const RyGeImpEntity3d& other, const RyGeTol& tol = RyGeDefaultTol) const override;
+    void transformBy(const RyGeMatrix3d& transform) override;
+
+    RyGeInterval getInterval(bool toEnd = false, bool fromStart = false) const override;
+    void setInterval(const RyGeInterval& interval, bool notify = true) override;
+    void resetInterval() override;
+    void reverseParam() override;
+
+    void evaluate(int derivCount, RyGeCurveEvalRecord& record) const override;
+    CurvePoint getClosestPointToPoint(const RyGePoint3d& point,
+                                      const RyGeTol& tol = RyGeDefaultTol) const override;
+    CurvePointPair getClosestPointsToCurve(const RyGeImpCurve3d& other,
+                                           const RyGeTol& tol = RyGeDefaultTol) const override;
+
+    bool isPeriodic(double&, bool) const override { return false; }
+    bool isPlanar(RyGeImpPlanarEnt& plane, const RyGeTol& tol = RyGeDefaultTol) const override;
+    bool isLinear(RyGeImpLinearEnt3d& line, const RyGeTol& tol = RyGeDefaultTol) const override;
+    std::unique_ptr<RyGeImpEntity3d> getDegenerateEntity(const RyGeTol& tol = RyGeDefaultTol) const override;
+    bool extremeParamAlong(const RyGeVector3d& direction, double& param) const override;
+    double length(double fromParam, double toParam, double tol = RyGeDefaultTol.pointTol) const override;
+    std::vector<CurveSample> sampleByChordTolerance(double fromParam, double toParam,
+                                                    double chordTol) const override;
+    RyGeImpBoundBlock3d boundBlockOverInterval(const RyGeInterval& interval, bool oriented) const override;
+
+    /// Both pieces keep their parameters.
+    CurvePieces splitAtParam(double param) const override;
+    std::vector<double> getBreakParams(const RyGeTol& tol = RyGeDefaultTol) const override;
+    std::vector<double> getStretches() const override;
+
+private:
+    double rateOf(int component) const;
+    /// Calls visit(i, from, to) with the part of each component `i` between two parameters of this curve, the
+    /// lower one first.
+    template <class Visit>
+    void forEachPart(double from, double to, const Visit& visit) const;
+    /// Calls visit(curve, i) with the part of each component `i` within the interval.
+    template <class Visit>
+    void forEachCurve(const Visit& visit) const;
+
+    std::vector<std::unique_ptr<RyGeImpCurve3d>> components_;
+    std::vector<double> breaks_ = {0.0};
+    RyGeInterval interval_ = {0.0, 0.0};
+};
