@@ -113,8 +113,9 @@ NORVANE_API ErrorCode SceneSegment(PCDataHandle& handle, const TerrainExtractOpt
                                    ObjectSegmentResult& result, IProgressCallback* callback);
 
 struct LiDARObjectSegmentOption {
-    /// Side of the cubes in which the points are looked at, a few times their spacing. Objects that are two
-    /// cubes apart are told apart, from 5 m above the lowest point on those that are three apart.
+    /// Side of the cubes in which the points are looked at: about three times their spacing, as ground is
+    /// only found where a cube holds 5 points. Objects with an empty cube between them are told apart, from
+    /// 5 m above the lowest point on those with two.
     double voxelSize = 1.0;
     /// Leaves out objects and pieces of ground of at most 20 points. Otherwise some lists are empty.
     bool removeSmallSegments = true;

@@ -72,6 +72,7 @@ public:
 
     void joinFaces()
     {
+        if (a_.isEmpty() || b_.isEmpty()) return;
         for (int layer = 0; layer < layersOfA_; ++layer) {
             for (int column = 0; column < a_.columns(); ++column)
                 join(layer, column, Touching(column, a_.voxelSize(), b_.voxelSize(), b_.columns()));
@@ -81,6 +82,7 @@ public:
     /// Where the end of `a` meets the start of `b`.
     void joinCorners()
     {
+        if (a_.isEmpty() || b_.isEmpty()) return;
         for (int layer = 0; layer < layersOfA_; ++layer)
             join(layer, a_.columns() - 1, {0, 0});
     }

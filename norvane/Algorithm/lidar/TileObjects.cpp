@@ -10,10 +10,10 @@ using Place = PCXYZSpace::Place;
 void NoteOnSides(const ScanTile& tile, const Place& place, int object, TileSides& sides)
 {
     const auto [i, j, k] = place;
-    if (i <= 1) sides.lowX.at(k, j) = object;
-    if (i >= tile.GetSizeX() - 2) sides.highX.at(k, j) = object;
-    if (j >= tile.GetSizeY() - 2) sides.highY.at(k, i) = object;
-    if (j <= 1) sides.lowY.at(k, i) = object;
+    if (i <= 1) sides.lowX.note(k, j, object);
+    if (i >= tile.GetSizeX() - 2) sides.highX.note(k, j, object);
+    if (j >= tile.GetSizeY() - 2) sides.highY.note(k, i, object);
+    if (j <= 1) sides.lowY.note(k, i, object);
 }
 
 /// Appends the points of all voxels that can be reached from `start`, and its own when there are others.

@@ -16,10 +16,7 @@ public:
 
     TileSide() = default;
     TileSide(int layers, int columns, double voxelSize)
-        : layers_(layers),
-          columns_(columns),
-          voxelSize_(voxelSize),
-          objects_(static_cast<std::size_t>(layers) * columns, none)
+        : layers_(layers), columns_(columns), voxelSize_(voxelSize)
     {
     }
 
@@ -27,14 +24,22 @@ public:
     int columns() const { return columns_; }
     double voxelSize() const { return voxelSize_; }
 
-    /// The number of an object, or none.
-    int& at(int layer, int column) { return objects_[static_cast<std::size_t>(layer) * columns_ + column]; }
-    int at(int layer, int column) const
+    /// Whether no object reaches this side. Such sides take no memory.
+    bool isEmpty() const { return objects_.empty(); }
+    void note(int layer, int column, int object)
     {
-        return objects_[static_cast<std::size_t>(layer) * columns_ + column];
+        if (isEmpty()) objects_.assign(static_cast<std::size_t>(layers_) * columns_, none);
+        objects_[placeOf(layer, column)] = object;
     }
+    /// The number of an object, or none. The side isn't empty.
+    int at(int layer, int column) const { return objects_[placeOf(layer, column)]; }
 
 private:
+    std::size_t placeOf(int layer, int column) const
+    {
+        return static_cast<std::size_t>(layer) * columns_ + column;
+    }
+
     int layers_ = 0, columns_ = 0;
     double voxelSize_ = 1.0;
     std::vector<int> objects_;

@@ -125,6 +125,23 @@ TEST(ObjectSegmentation, AfterGroundFiltering)
     EXPECT_EQ(std::ranges::count(result.classes, nonGroundClass), 772);
 }
 
+TEST(ObjectSegmentation, OfDataOnDisk)
+{
+    std::vector<Point3d> points;
+    AddCube(points, {0, 0, 0});
+    AddCube(points, {20, 0, 0});
+    TestDataOnDisk data(points);
+    LiDARObjectSegmentOption option;
+    option.filterGround = 0;
+    LiDARDataSegmentResult result;
+    ASSERT_EQ(LiDARDataSegmentEx(data.handle, {}, option, result, nullptr), ErrorCode::Success);
+    ASSERT_EQ(result.objects.size(), 2U);
+    for (const std::vector<int>& object : result.objects) {
+        const auto isLeft = [&](int i) { return data.handle.pointAt(i).x < 10.0; };
+        EXPECT_TRUE(std::ranges::all_of(object, isLeft) || std::ranges::none_of(object, isLeft));
+    }
+}
+
 TEST(ObjectSegmentation, RefusesWhatIsNoInput)
 {
     TestData data(ScanTreetops().points);
