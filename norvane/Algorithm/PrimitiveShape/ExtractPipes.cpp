@@ -1,6 +1,9 @@
-#include <memory>
+#include <algorithm>
+#include <cmath>
+#include <span>
 #include <vector>
 
+#include "norvane/Algorithm/PrimitiveShape/ConePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/PipeElements.h"
 #include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
@@ -8,6 +11,8 @@
 #include "norvane/Algorithm/PrimitiveShape/QuadricSurfacePropagate.h"
 #include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
 #include "norvane/api/Pipes.h"
+#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/numeric/LinesInSpace.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -44,6 +49,61 @@ float DistanceTolerance(PCDataBase& data, const QuadricOption& option)
     return static_cast<float>(option.distanceFactor * data.getDensity(samples, neighbours));
 }
 
+/// Where a straight piece passes into an elbow: the place on its axis nearest to the centre of the bend.
+struct Seam {
+    PipeElement* piece;
+    RyGePoint3d position;
+    /// From the end that was measured.
+    double distance;
+    bool isStart;
+};
+
+/// The seams of an elbow with the pieces that run along its bend, the likeliest first.
+std::vector<Seam> SeamsOf(const PipeElement& elbow, std::span<PipeElement> pieces)
+{
+    const RyGePoint3d centre = ToRyGePoint3d(elbow.point);
+    std::vector<Seam> seams;
+    for (PipeElement& piece : pieces) {
+        if (piece.kind != PipeElement::straight) continue;
+        const RyGePoint3d start = ToRyGePoint3d(piece.point);
+        const RyGePoint3d end = RyGeOrigin3d + ToRyGeVector3d(piece.vector);
+        RyGePoint3d position;
+        const double radius = ProjectPointOnLine(centre, start, (end - start).normalized(), position);
+        const double height = (position - centre).dotProduct(ToRyGeVector3d(elbow.vector));
+        const double fromStart = position.distanceTo(start), fromEnd = position.distanceTo(end);
+        const double distance = std::min(fromStart, fromEnd);
+        if (std::abs(radius - elbow.bendRadius) < elbow.radius && std::abs(height) < elbow.radius &&
+            distance < elbow.bendRadius)
+            seams.push_back({&piece, position, distance, fromStart <= fromEnd});
+    }
+    std::ranges::sort(seams, {}, &Seam::distance);
+    return seams;
+}
+
+/// Around a seam the points fit both pieces, so that their surfaces reach into each other or leave a gap.
+/// Here they get a common end.
+void JoinAtSeams(std::span<PipeElement> pieces)
+{
+    for (PipeElement& elbow : pieces) {
+        if (elbow.kind != PipeElement::elbow) continue;
+        const std::vector<Seam> seams = SeamsOf(elbow, pieces);
+        if (seams.size() < 2) continue;
+        for (const auto& [piece, position, distance, isStart] : {seams[0], seams[1]}) {
+            if (isStart)
+                piece->point = ToPoint3d(position);
+            else
+                piece->vector = ToVector3d(position.asVector());
+        }
+        const RyGePoint3d centre = ToRyGePoint3d(elbow.point);
+        const RyGeVector3d a = seams[0].position - centre, b = seams[1].position - centre;
+        // From the seam from which the bend runs clockwise, like all extracted elbows.
+        const bool isClockwise = a.crossProduct(b).dotProduct(ToRyGeVector3d(elbow.vector)) <= 0.0;
+        elbow.refDirection = ToVector3d((isClockwise ? a : b).normalized());
+        elbow.bendRadius = 0.5 * (a.length() + b.length());
+        elbow.endAngle = -std::atan2(a.crossProduct(b).length(), a.dotProduct(b));
+    }
+}
+
 }  // namespace
 
 ErrorCode ExtractPipe(PCDataHandle& handle, Point3d seed, const QuadricOption& option, Pipe& pipe,
@@ -59,17 +119,21 @@ ErrorCode ExtractPipe(PCDataHandle& handle, Point3d seed, const QuadricOption& o
     TorusPrimitive torus;
     // Walls and floors that the pipe touches take their points, and are no pipes.
     PlanePrimitive plane;
+    ConePrimitive cone;
     QuadricSegment segment({DistanceTolerance(*data, option), option.normalThreshold},
                            static_cast<std::size_t>(option.minSupport));
     segment.AddPrimitive(&cylinder);
     segment.AddPrimitive(&torus);
     segment.AddPrimitive(&plane);
+    segment.AddPrimitive(&cone);
     Progress search;
     frame.progress().createSubProgress(0.5, search);
     FoundShapes found;
     segment.Detect(*data, nearest, found.shapes, search);
     if (frame.isCancelled()) return ErrorCode::Cancelled;
+    const std::size_t before = pipe.elements.size();
     found.appendTo(pipe);
+    JoinAtSeams(std::span(pipe.elements).subspan(before));
     return ErrorCode::Success;
 }
 

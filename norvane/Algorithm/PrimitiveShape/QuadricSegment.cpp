@@ -2,9 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <memory>
 #include <optional>
+#include <utility>
 
+#include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
 #include "norvane/core/numeric/RandomDraws.h"
 #include "norvane/platform/RuntimeRandom.h"
@@ -15,19 +16,38 @@ using Norvane::Ko::Progress;
 
 namespace {
 
+constexpr std::size_t planeIdentifier = 2, coneIdentifier = 5;
+
 /// In metres. Fitted to other surfaces, a torus often comes out larger than any elbow of a pipe.
 constexpr double largestTorusRadius = 1.0;
 
-bool IsPlane(const Primitive& surface)
+bool IsWide(const TorusPrimitive& torus)
 {
-    constexpr std::size_t plane = 2;
-    return surface.Identifier() == plane;
+    return torus.shape.majorRadius > largestTorusRadius;
 }
 
-bool IsTorusBeyond(double PrimitiveShapesNS::Torus::*radius, const Primitive& surface)
+/// False for tori that no elbow looks like. Where a pipe narrows, the hole of a thick ring fits it.
+bool CanBeElbow(const Primitive& surface)
 {
+    constexpr double tightestBend = 1.3;
     const auto* torus = dynamic_cast<const TorusPrimitive*>(&surface);
-    return torus != nullptr && torus->shape.*radius > largestTorusRadius;
+    return torus == nullptr || (torus->shape.minorRadius <= largestTorusRadius &&
+                                torus->shape.majorRadius >= tightestBend * torus->shape.minorRadius);
+}
+
+/// Lets an elbow grow. Where it runs on along a straight pipe and gets ever wider, it starts again and stays
+/// as its sample was.
+bool GrowElbow(FreePoints& points, std::size_t seed, TorusPrimitive& torus, const SurfaceTolerance& tolerance,
+               GrowingRegion& region, const Progress& progress)
+{
+    const TorusPrimitive sampled = torus;
+    if (!GrowSurface(points, seed, torus, tolerance, region, progress)) return false;
+    if (!IsWide(torus)) return true;
+    if (IsWide(sampled)) return false;
+    points.release(region);
+    torus = sampled;
+    return GrowSurface(points, seed, torus, tolerance, region, progress, false) && FitRegion(torus, region) &&
+           !IsWide(torus);
 }
 
 /// Free points beside the surfaces found so far, each once.
@@ -65,36 +85,48 @@ private:
 std::vector<CandidateShape> QuadricSegment::GenerateCandidates(const SurfaceRegion& sample) const
 {
     constexpr float mostBad = 0.15F;
+    // Cones fit whatever cylinders do, and a little better.
+    constexpr double coneHandicap = 1.2;
     const SurfaceTolerance roughly = {3.0F * tolerance_.distance,
                                       static_cast<float>(0.98 * tolerance_.normalThreshold)};
     std::vector<CandidateShape> candidates;
     for (Primitive* prototype : prototypes_) {
-        if (!FitSample(*prototype, sample, roughly, mostBad) ||
-            IsTorusBeyond(&PrimitiveShapesNS::Torus::minorRadius, *prototype))
-            continue;
-        const double score = SumOfDistances(*prototype, sample.points);
+        if (!FitSample(*prototype, sample, roughly, mostBad) || !CanBeElbow(*prototype)) continue;
+        double score = SumOfDistances(*prototype, sample.points);
+        if (prototype->Identifier() == coneIdentifier) score *= coneHandicap;
         if (std::isfinite(score)) candidates.push_back({prototype, score});
     }
     std::ranges::sort(candidates, {}, &CandidateShape::score);
     // A few points of a wide pipe look flat: only what doesn't grow as a pipe is a plane.
-    std::ranges::stable_partition(candidates, [](const CandidateShape& c) { return !IsPlane(*c.prototype); });
+    std::ranges::stable_partition(candidates, [](const CandidateShape& candidate) {
+        return candidate.prototype->Identifier() != planeIdentifier;
+    });
     return candidates;
 }
 
 void QuadricSegment::Detect(PCDataBase& data, std::size_t seed, std::vector<PrimitiveShape*>& shapes,
                             Progress& progress)
 {
+    if (seed >= data.size()) return;
+    std::vector<FoundSurface> surfaces = FollowSurfaces(data, seed, progress);
+    RefineElbows(surfaces);
+    shapes.reserve(shapes.size() + surfaces.size());
+    for (FoundSurface& surface : surfaces)
+        shapes.push_back(surface.shape.release());
+}
+
+std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataBase& data, std::size_t seed,
+                                                                         Progress& progress) const
+{
     constexpr std::size_t sampleSize = 400;
     constexpr int mostSampleFailures = 30, mostFailures = 10;
     const std::size_t count = data.size();
-    if (seed >= count) return;
-
     FreePoints points(data);
     PendingSeeds pending(count);
-    const std::size_t shapesBefore = shapes.size();
+    std::vector<FoundSurface> surfaces;
     SeedRuntimeRandomFromTime();
     const auto drawSeed = [&]() -> std::optional<std::size_t> {
-        if (shapes.size() == shapesBefore) return RandomIndex(static_cast<int>(count));
+        if (surfaces.empty()) return RandomIndex(static_cast<int>(count));
         return pending.draw();
     };
 
@@ -104,7 +136,7 @@ void QuadricSegment::Detect(PCDataBase& data, std::size_t seed, std::vector<Prim
         SampleSearch search(points, *next);
         search.extendBeyond(sampleSize);
         if (search.sample().size() < sampleSize / 2) {
-            if (++sampleFailures == mostSampleFailures) return;
+            if (++sampleFailures == mostSampleFailures) break;
             continue;
         }
         sampleFailures = 0;
@@ -114,9 +146,9 @@ void QuadricSegment::Detect(PCDataBase& data, std::size_t seed, std::vector<Prim
         const auto grown = std::ranges::find_if(candidates, [&](const CandidateShape& candidate) {
             return GrowCandidate(points, *next, *candidate.prototype, region, progress);
         });
-        if (progress.isCancelled()) return;
+        if (progress.isCancelled()) break;
         if (grown == candidates.end()) {
-            if (++failures > mostFailures || (failures == mostFailures && candidates.empty())) return;
+            if (++failures > mostFailures || (failures == mostFailures && candidates.empty())) break;
             continue;
         }
         failures = 0;
@@ -125,18 +157,50 @@ void QuadricSegment::Detect(PCDataBase& data, std::size_t seed, std::vector<Prim
         pending.addAround(region.border, points);
         if (region.size() <= minSupport_) continue;
         std::unique_ptr<PrimitiveShape> shape = FitRegion(*grown->prototype, region, true);
-        if (!shape) return;
-        shapes.push_back(shape.release());
+        if (!shape) break;
+        surfaces.push_back({std::move(shape), std::move(region)});
     }
+    return surfaces;
 }
 
 /// Lets one candidate grow; its points are free again when it turns out not to be a surface.
 bool QuadricSegment::GrowCandidate(FreePoints& points, std::size_t seed, Primitive& surface,
                                    GrowingRegion& region, const Progress& progress) const
 {
-    const bool isGrown = GrowSurface(points, seed, surface, tolerance_, region, progress) &&
-                         !IsTorusBeyond(&PrimitiveShapesNS::Torus::majorRadius, surface) &&
-                         (IsPlane(surface) || IsClearlyCurved(surface, region));
+    auto* torus = dynamic_cast<TorusPrimitive*>(&surface);
+    const bool isGrown =
+        (torus != nullptr ? GrowElbow(points, seed, *torus, tolerance_, region, progress)
+                          : GrowSurface(points, seed, surface, tolerance_, region, progress)) &&
+        CanBeElbow(surface) && (surface.Identifier() == planeIdentifier || IsClearlyCurved(surface, region));
     if (!isGrown) points.release(region);
     return isGrown;
+}
+
+/// Where an elbow ends, the straight pipe beside it fits the torus nearly as well, and widens it. So the
+/// elbow is fitted again to the points that lie on no cylinder; without enough of them it is none.
+void QuadricSegment::RefineElbows(std::vector<FoundSurface>& surfaces) const
+{
+    constexpr std::size_t fewestPoints = 50;
+    std::vector<CylinderPrimitive> cylinders;
+    for (const FoundSurface& surface : surfaces) {
+        if (const auto* cylinder = dynamic_cast<const CylinderShape*>(surface.shape.get()))
+            cylinders.emplace_back(cylinder->record);
+    }
+    std::erase_if(surfaces, [&](FoundSurface& surface) {
+        const auto* elbow = dynamic_cast<const TorusShape*>(surface.shape.get());
+        if (elbow == nullptr) return false;
+        SurfaceRegion own;
+        for (std::size_t i = 0; i < surface.region.size(); ++i) {
+            const RyGePoint3d& p = surface.region.points[i];
+            const RyGeVector3d& n = surface.region.normals[i];
+            if (std::ranges::any_of(cylinders, [&](const auto& c) { return LiesOn(c, p, n, tolerance_); }))
+                continue;
+            own.indices.push_back(surface.region.indices[i]);
+            own.points.push_back(p);
+            own.normals.push_back(n);
+        }
+        TorusPrimitive torus(elbow->record);
+        if (own.size() < fewestPoints || !(surface.shape = FitRegion(torus, own, true))) return true;
+        return !CanBeElbow(torus) || IsWide(torus);
+    });
 }

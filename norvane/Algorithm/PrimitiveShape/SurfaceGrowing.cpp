@@ -42,7 +42,7 @@ GrowingRegion FreePoints::startAt(std::size_t seed)
 }
 
 bool FreePoints::spread(GrowingRegion& region, Primitive& surface, const SurfaceTolerance& tolerance,
-                        const Progress& progress)
+                        bool refit, const Progress& progress)
 {
     // What the first, small sample told about a surface holds only near it. Fitted to fewer points than this
     // it would tell less.
@@ -55,16 +55,14 @@ bool FreePoints::spread(GrowingRegion& region, Primitive& surface, const Surface
         bool isAtBorder = false;
         forEachNeighbour(frontier[k], [&](std::size_t i) {
             const RyGePoint3d p = ToRyGePoint3d(data_->pointAt(i));
-            const RyGeVector3d normal = ToRyGeVector3d(data_->normalAt(i));
-            const auto [distance, cosine] = Deviation(surface, p, normal);
-            if (!(distance < tolerance.distance && cosine > tolerance.normalThreshold)) {
+            if (!LiesOn(surface, p, ToRyGeVector3d(data_->normalAt(i)), tolerance)) {
                 isAtBorder = true;
                 return;
             }
             taken_[i] = true;
             append(i, region);
             frontier.push_back(i);
-            if (region.size() >= fewestToFit && std::has_single_bit(region.size()))
+            if (refit && region.size() >= fewestToFit && std::has_single_bit(region.size()))
                 FitRegion(surface, region);
         });
         if (isAtBorder) region.border.push_back(frontier[k]);
@@ -86,6 +84,13 @@ void SampleSearch::extendBeyond(std::size_t size)
             if (found_.insert(i).second) points_->append(i, sample_);
         });
     }
+}
+
+bool LiesOn(const Primitive& surface, const RyGePoint3d& p, const RyGeVector3d& n,
+            const SurfaceTolerance& tolerance)
+{
+    const auto [distance, cosine] = Deviation(surface, p, n);
+    return distance < tolerance.distance && cosine > tolerance.normalThreshold;
 }
 
 std::unique_ptr<PrimitiveShape> FitSample(Primitive& surface, const SurfaceRegion& sample,
@@ -112,12 +117,12 @@ std::unique_ptr<PrimitiveShape> FitRegion(Primitive& surface, const SurfaceRegio
 }
 
 bool GrowSurface(FreePoints& points, std::size_t seed, Primitive& surface, const SurfaceTolerance& tolerance,
-                 GrowingRegion& region, const Progress& progress)
+                 GrowingRegion& region, const Progress& progress, bool refit)
 {
     const std::size_t fewestToFit = surface.RequiredSamples();
     region = points.startAt(seed);
-    while (points.spread(region, surface, tolerance, progress)) {
-        if (region.size() > fewestToFit && !FitRegion(surface, region)) return false;
+    while (points.spread(region, surface, tolerance, refit, progress)) {
+        if (refit && region.size() > fewestToFit && !FitRegion(surface, region)) return false;
     }
     return region.size() > fewestToFit;
 }

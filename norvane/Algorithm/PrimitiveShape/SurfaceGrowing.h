@@ -56,9 +56,10 @@ public:
 
     /// The region of a single point; empty when that is taken.
     GrowingRegion startAt(std::size_t seed);
-    /// Takes the free neighbours of the region that lie on the surface, their neighbours, and so on. Whenever
-    /// the region has doubled, the surface is fitted to it anew. False when there was nothing to take.
-    bool spread(GrowingRegion& region, Primitive& surface, const SurfaceTolerance& tolerance,
+    /// Takes the free neighbours of the region that lie on the surface, their neighbours, and so on. With
+    /// `refit` the surface is fitted anew whenever the region has doubled. False when there was nothing to
+    /// take.
+    bool spread(GrowingRegion& region, Primitive& surface, const SurfaceTolerance& tolerance, bool refit,
                 const Progress& progress);
     void release(const SurfaceRegion& region);
 
@@ -86,6 +87,10 @@ private:
     std::size_t visited_ = 0;
 };
 
+/// Whether a point with normal `n` is near enough to the surface to belong to it.
+bool LiesOn(const Primitive& surface, const RyGePoint3d& p, const RyGeVector3d& n,
+            const SurfaceTolerance& tolerance);
+
 /// Fits `surface` to the sample. Null when that fails, and when it leaves more than the share `mostBad` of
 /// the sample aside.
 std::unique_ptr<PrimitiveShape> FitSample(Primitive& surface, const SurfaceRegion& sample,
@@ -99,7 +104,7 @@ std::unique_ptr<PrimitiveShape> FitRegion(Primitive& surface, const SurfaceRegio
 /// False when that fails, and when there are too few of them for a fit; the region holds what was taken all
 /// the same.
 bool GrowSurface(FreePoints& points, std::size_t seed, Primitive& surface, const SurfaceTolerance& tolerance,
-                 GrowingRegion& region, const Progress& progress);
+                 GrowingRegion& region, const Progress& progress, bool refit = true);
 
 double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& points);
 

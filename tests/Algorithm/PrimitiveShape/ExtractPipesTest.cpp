@@ -96,6 +96,57 @@ TEST(ExtractPipe, CorrectedItIsThePipeThatWasScanned)
     }
 }
 
+TEST(ExtractPipe, MeasuresBendsOfAnySize)
+{
+    constexpr double tube = 0.05, bendRadius = 0.15;
+    const PipeRoute quarter = PipeRoute({0, 0, 0}, x, tube).straight(1).bend(y, bendRadius).straight(1);
+    const PipeRoute half =
+        PipeRoute({0, 0, 0}, x, tube).straight(1).bend(y, bendRadius).bend(-x, bendRadius).straight(0.8);
+    struct Case {
+        const char* what;
+        PipeRoute route;
+        double turn;
+        RyGePoint3d middleOfBend;
+    };
+    const double s = bendRadius * std::sin(pi / 4);
+    const Case cases[] = {{"quarter turn", quarter, pi / 2, {1 + s, bendRadius - s, 0}},
+                          {"half turn", half, pi, {1 + bendRadius, bendRadius, 0}}};
+    for (const auto& [what, route, turn, middleOfBend] : cases) {
+        SCOPED_TRACE(what);
+        TestData data(Scan({route}).hostPoints());
+        Pipe pipe;
+        ASSERT_EQ(ExtractPipe(data.handle, {0.5, 0, tube}, option, pipe, nullptr), ErrorCode::Success);
+        ASSERT_EQ(pipe.elements.size(), 3U);
+        EXPECT_LE(Deviation(route.pipe().elements.front(), pipe), 0.5 * spacing);
+        EXPECT_LE(Deviation(route.pipe().elements.back(), pipe), 0.5 * spacing);
+
+        PipeElement elbow = pipe.elements[1];
+        ASSERT_EQ(elbow.kind, PipeElement::elbow);
+        EXPECT_NEAR(elbow.radius, tube, 0.001);
+        EXPECT_NEAR(elbow.bendRadius, bendRadius, 0.003);
+        EXPECT_NEAR(elbow.endAngle - elbow.startAngle, -turn, 0.02);
+        elbow.endAngle = 0.5 * (elbow.startAngle + elbow.endAngle);
+        EXPECT_LE(EndOf(elbow).distanceTo(middleOfBend), 0.5 * spacing);
+    }
+}
+
+TEST(ExtractPipe, ThroughAReducer)
+{
+    const PipeRoute wide = PipeRoute({0, 0, 0}, x, 0.1).straight(1);
+    const PipeRoute narrow = PipeRoute({1.1, 0, 0}, x, 0.05).straight(1);
+    Scene scene = Scan({wide, narrow});
+    scene.addCone({1, 0, 0}, 0.1 * x, 0.1, 0.05);
+    scene.shuffle();
+    TestData data(scene.hostPoints());
+    Pipe pipe;
+    ASSERT_EQ(ExtractPipe(data.handle, {0.5, 0, 0.1}, option, pipe, nullptr), ErrorCode::Success);
+    ASSERT_EQ(pipe.elements.size(), 2U);
+    EXPECT_LE(Deviation(wide.pipe().elements[0], pipe), 2.0 * spacing);
+    EXPECT_LE(Deviation(narrow.pipe().elements[0], pipe), 2.0 * spacing);
+    EXPECT_NEAR(pipe.elements[0].radius, 0.1, 0.001);
+    EXPECT_NEAR(pipe.elements[1].radius, 0.05, 0.001);
+}
+
 TEST(ExtractPipe, BranchOfATee)
 {
     const PipeRoute main = PipeRoute({0, 0, 0}, x, radius).straight(2);
