@@ -10,7 +10,6 @@ namespace Norvane::Ko::detail {
 
 namespace {
 
-constexpr int defaultNeighbourCount = 5;
 /// Two dense groups of points far apart would otherwise ask for any number of cells.
 constexpr double mostCells = 1e7;
 
@@ -20,7 +19,7 @@ double MeanReach(const std::vector<RyGePoint2d>& points, int neighbourCount)
     if (points.size() < 2) return 0.0;
     const std::vector<RyGePoint3d> lifted = LiftToRyGePoint3dVector(points);
     KNNProducer index(&lifted);
-    index.SetK(neighbourCount > 0 ? neighbourCount : defaultNeighbourCount);
+    index.SetK(neighbourCount);
 
     double sum = 0.0;
     std::vector<std::size_t> nearest;

@@ -42,8 +42,8 @@ struct OrderingGrid {
     int rowOf(double y) const { return static_cast<int>((y - minPoint.y) / step + 1.0); }
 };
 
-/// A grid whose cells are as wide as the `neighbourCount` nearest points of a point reach on average; 5 when
-/// that is not positive. It has no cells when the points all coincide, are fewer than 2 or not all finite.
+/// A grid whose cells are as wide as the `neighbourCount` nearest points of a point reach on average. It has
+/// no cells when the points all coincide, are fewer than 2 or not all finite.
 OrderingGrid ClassifyGrids(const std::vector<RyGePoint2d>& points, int neighbourCount);
 
 }  // namespace Norvane::Ko::detail

@@ -32,7 +32,7 @@ void ForEachPoint(const SubGrid& cells, const Points& points, const OrderingGrid
     }
 }
 
-/// The mean of the points in a sub-grid; without any, the middle of its cells.
+/// The mean of the points in a sub-grid.
 RyGePoint2d ComputeQuasicenter(const SubGrid& cells, const Points& points, const OrderingGrid& grid)
 {
     RyGeVector2d sum;
@@ -41,16 +41,13 @@ RyGePoint2d ComputeQuasicenter(const SubGrid& cells, const Points& points, const
         sum += p.asVector();
         ++count;
     });
-    if (count > 0) return {sum.x / static_cast<double>(count), sum.y / static_cast<double>(count)};
-    const RyGeVector2d middle = {0.5 * (cells.left + cells.right - 1), 0.5 * (cells.bottom + cells.top - 1)};
-    return grid.minPoint + grid.step * middle;
+    return {sum.x / static_cast<double>(count), sum.y / static_cast<double>(count)};
 }
 
-std::optional<RyGePoint2d> PointNearestToMiddle(const SubGrid& cells, const Points& points,
-                                                const OrderingGrid& grid)
+RyGePoint2d PointNearestToMiddle(const SubGrid& cells, const Points& points, const OrderingGrid& grid)
 {
     const RyGePoint2d centre = ComputeQuasicenter(cells, points, grid);
-    std::optional<RyGePoint2d> nearest;
+    RyGePoint2d nearest;
     double shortest = std::numeric_limits<double>::infinity();
     ForEachPoint(cells, points, grid, [&](const RyGePoint2d& p) {
         const double distance = (p - centre).lengthSquared();
@@ -237,9 +234,9 @@ OrderingPath GridOrdering(const Points& points, const OrderingGrid& grid)
     path.subGrids.assign(first.rbegin(), first.rend());
     path.subGrids.insert(path.subGrids.end(), second.begin(), second.end());
     path.closed = returned || IsSubGridOverLap(path.subGrids.front(), path.subGrids.back());
-    for (const SubGrid& cells : path.subGrids) {
-        if (const auto point = PointNearestToMiddle(cells, points, grid)) path.points.push_back(*point);
-    }
+    path.points.reserve(path.subGrids.size());
+    for (const SubGrid& cells : path.subGrids)
+        path.points.push_back(PointNearestToMiddle(cells, points, grid));
     return path;
 }
 

@@ -10,7 +10,7 @@ namespace Norvane::Ko::detail {
 /// The way along a band of points, from one end to the other.
 struct OrderingPath {
     std::vector<SubGrid> subGrids;
-    /// The point nearest to the middle of each sub-grid. One without points has none.
+    /// The point nearest to the middle of each sub-grid's points.
     std::vector<RyGePoint2d> points;
     /// Whether the way leads back to where it started. One or two sub-grids always count as closed.
     bool closed = false;

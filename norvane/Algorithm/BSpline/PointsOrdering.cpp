@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "norvane/Algorithm/BSpline/MovingLeastSquaresOrdering.h"
 #include "norvane/Algorithm/BSpline/OrderingPath.h"
 #include "norvane/core/fitting/PlaneFit.h"
 #include "norvane/core/numeric/PlaneFrame.h"
@@ -26,5 +27,15 @@ bool PointsOrdering::Order()
     subGrids_ = std::move(path.subGrids);
     closed_ = path.closed;
     ordered_ = new std::vector<RyGePoint2d>(std::move(path.points));
+    return true;
+}
+
+bool PointsOrdering::MLSOrdering()
+{
+    std::optional<CurveWalk> walk = WalkAlongCurve(points(), gridCoefficient_);
+    if (!walk) return false;
+    thinned_ = std::move(walk->thinned);
+    closed_ = walk->closed;
+    ordered_ = new std::vector<RyGePoint2d>(std::move(walk->ordered));
     return true;
 }

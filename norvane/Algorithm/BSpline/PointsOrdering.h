@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
 #include <vector>
 
 #include "norvane/Algorithm/BSpline/OrderingGrid.h"
@@ -11,7 +12,7 @@
 /// a band a few spacings wide, and the curve may be closed.
 class NORVANE_API PointsOrdering {
 public:
-    /// The points must outlive `Order`.
+    /// The points must outlive the ordering.
     explicit PointsOrdering(const std::vector<RyGePoint2d>& points) : input_(&points) {}
     explicit PointsOrdering(std::vector<RyGePoint2d>&&) = delete;
     /// Orders the points in their best-fit plane.
@@ -19,14 +20,19 @@ public:
 
     /// How many nearest neighbours decide the size of a grid cell: 5 at first and for values below 1. A cell
     /// should be as wide as the band, so a noisy one needs more.
-    void SetGridCoeff(int count) { gridCoefficient_ = count; }
+    void SetGridCoeff(int count) { gridCoefficient_ = count > 0 ? count : defaultGridCoefficient; }
 
     /// Always true. Points that all coincide, a single one and ones that are not finite give an empty order.
     bool Order();
+    /// Another way for thin curves without gaps: pulls the points onto the curve and walks from one to the
+    /// next. The grid stays as it is. False, and nothing changes, without points that are all finite.
+    bool MLSOrdering();
 
-    /// One point for each step along the curve; null before `Order`. The list belongs to the caller, who
-    /// deletes it: neither this object nor a copy does, and a new `Order` makes a new list.
+    /// One point for each step along the curve; null before an ordering. The list belongs to the caller, who
+    /// deletes it: neither this object nor a copy does, and each ordering makes a new list.
     std::vector<RyGePoint2d>* GetOrderedPoint() const { return ordered_; }
+    /// The points pulled onto the curve; null before `MLSOrdering`.
+    const std::vector<RyGePoint2d>* GetThinnedPoint() const { return thinned_ ? &*thinned_ : nullptr; }
     bool IsCurveClosed() const { return closed_; }
 
     /// The best-fit plane of points in space; zero for points of a plane.
@@ -43,16 +49,19 @@ public:
     const std::vector<Norvane::Ko::detail::SubGrid>& GetSubGrids() const { return subGrids_; }
 
 private:
+    static constexpr int defaultGridCoefficient = 5;
+
     const std::vector<RyGePoint2d>& points() const { return input_ != nullptr ? *input_ : projected_; }
 
     /// The caller's points; null when the projected ones count.
     const std::vector<RyGePoint2d>* input_ = nullptr;
     std::vector<RyGePoint2d> projected_;
     RyGeVector3d planeNormal_, planeCentre_;
-    int gridCoefficient_ = 5;
+    int gridCoefficient_ = defaultGridCoefficient;
 
     Norvane::Ko::detail::OrderingGrid grid_;
     std::vector<Norvane::Ko::detail::SubGrid> subGrids_;
+    std::optional<std::vector<RyGePoint2d>> thinned_;
     std::vector<RyGePoint2d>* ordered_ = nullptr;
     bool closed_ = false;
 };

@@ -194,10 +194,13 @@ std::optional<SubGridSearch::Candidate> SubGridSearch::FindNextSeedSubGrid(const
     if (!seed) seed = GetSubGridWithMaxPoints(GetCandidateSeeds_LBRT(previous, closed, false));
     if (!seed) return std::nullopt;
 
-    seed->cells = trimmed(seed->cells);
+    const SubGrid whole = trimmed(seed->cells);
+    SubGrid half = whole;
     const auto [x, y] = OffsetOf(seed->direction);
-    KeepNearHalf(seed->cells.left, seed->cells.right, x);
-    KeepNearHalf(seed->cells.bottom, seed->cells.top, y);
+    KeepNearHalf(half.left, half.right, x);
+    KeepNearHalf(half.bottom, half.top, y);
+    // Without an open cell the search would stand still here.
+    seed->cells = hasOpenCell(half) ? half : whole;
     return seed;
 }
 

@@ -33,7 +33,8 @@ struct FoundSubGrid {
     bool isDeadEnd() const { return closed == ClosedSides{true, true, true, true}; }
 };
 
-/// Follows a band of points over a grid, one sub-grid after the other. Visited cells are not searched again.
+/// Follows a band of points over a grid, one sub-grid after the other. Each holds points that no earlier one
+/// holds.
 class SubGridSearch {
 public:
     /// The grid has cells and outlives the search.

@@ -1,6 +1,5 @@
 #include "norvane/Algorithm/profile/ProfilePoints.h"
 
-#include <algorithm>
 #include <cmath>
 #include <optional>
 
@@ -42,7 +41,7 @@ std::optional<double> ParabolaHeight(const RyGePoint2d& p, const RyGeVector2d& u
         const RyGeVector2d d = q - p;
         const double along = d.dotProduct(u), height = d.dotProduct(v);
         const double s = (along * along + height * height) / width;
-        if (s >= 1.0) continue;
+        if (!(s < 1.0)) continue;
         const double weight = 1.0 - 3.0 * s * s + 2.0 * s * s * s;
         const double row[3] = {along * along, along, 1.0};
         for (int i = 0; i < 3; ++i) {
@@ -55,7 +54,22 @@ std::optional<double> ParabolaHeight(const RyGePoint2d& p, const RyGeVector2d& u
     return matrix[6] * rhs[0] + matrix[7] * rhs[1] + matrix[8] * rhs[2];
 }
 
+/// How far the weights of a fit around `p` reach; 0 without neighbours.
+double WidthAround(const RyGePoint2d& p, const std::vector<RyGePoint2d>& neighbours)
+{
+    return neighbours.empty() ? 0.0 : p.distanceTo(neighbours.back()) / std::sqrt(3.0);
+}
+
 }  // namespace
+
+std::optional<CurvePoint> MoveOntoCurve(const RyGePoint2d& p, const std::vector<RyGePoint2d>& neighbours)
+{
+    RyGePoint2d centroid;
+    RyGeVector2d direction;
+    if (!FitLine2d(neighbours, centroid, direction)) return std::nullopt;
+    const double height = ParabolaHeight(p, direction, neighbours, WidthAround(p, neighbours)).value_or(0.0);
+    return CurvePoint{p + height * RyGeVector2d{-direction.y, direction.x}, direction};
+}
 
 std::vector<RyGePoint2d> SmoothPoints2dMLS(const std::vector<RyGePoint2d>& points)
 {
@@ -72,20 +86,11 @@ std::vector<RyGePoint2d> SmoothPoints2dMLS(const std::vector<RyGePoint2d>& point
         const RyGePoint2d& p = points[i];
         index.ProduceKNN(i, indices, false);
         neighbours.clear();
-        double farthest = 0.0;
-        for (std::size_t j : indices) {
+        for (const std::size_t j : indices)
             neighbours.push_back(points[j]);
-            farthest = std::max(farthest, p.distanceTo(points[j]));
-        }
-        const double width = farthest / std::sqrt(3.0);
-        if (width < smallestWidth) continue;
-
-        RyGePoint2d centroid;
-        RyGeVector2d direction;
-        std::optional<double> height;
-        if (FitLine2d(neighbours, centroid, direction))
-            height = ParabolaHeight(p, direction, neighbours, width);
-        smoothed.push_back(height ? p + *height * RyGeVector2d{-direction.y, direction.x} : p);
+        if (WidthAround(p, neighbours) < smallestWidth) continue;
+        const std::optional<CurvePoint> moved = MoveOntoCurve(p, neighbours);
+        smoothed.push_back(moved ? moved->position : p);
     }
     return smoothed;
 }

@@ -61,6 +61,19 @@ double ParameterOf(const RyGePoint2d& p, const Curve& curve, double from, double
     return best;
 }
 
+/// The largest angle about the origin without a point.
+double LargestGap(const Points& points)
+{
+    std::vector<double> angles;
+    for (const RyGePoint2d& p : points)
+        angles.push_back(std::atan2(p.y, p.x));
+    std::sort(angles.begin(), angles.end());
+    double gap = angles.front() + 2.0 * pi - angles.back();
+    for (std::size_t i = 1; i < angles.size(); ++i)
+        gap = std::max(gap, angles[i] - angles[i - 1]);
+    return gap;
+}
+
 }  // namespace
 
 TEST(PointsOrdering, OpenCurvesRunFromEndToEnd)
@@ -156,6 +169,21 @@ TEST(PointsOrdering, ClosedCurvesGoRoundOnce)
     }
 }
 
+TEST(PointsOrdering, NoiseAsWideAsTheSpacingRarelyEndsTheWay)
+{
+    int complete = 0;
+    constexpr unsigned runs = 30;
+    for (const int gridCoefficient : {5, 20}) {
+        for (unsigned seed = 1; seed <= runs; ++seed) {
+            const Points points = Scatter(Circle, 0.0, 2.0 * pi, 500, 0.12, seed);
+            PointsOrdering ordering(points);
+            ordering.SetGridCoeff(gridCoefficient);
+            complete += LargestGap(*OrderedBy(ordering)) < 1.0 ? 1 : 0;
+        }
+    }
+    EXPECT_GE(complete, 2 * runs - 4);
+}
+
 TEST(PointsOrdering, GridHoldsEveryPointOnceWithinAnEmptyRing)
 {
     const Points points = Scatter(Circle, 0.0, 4.0, 300);
@@ -227,4 +255,39 @@ TEST(PointsOrdering, PointsInSpaceAreOrderedInTheirPlane)
     PointsOrdering levelOrdering(level);
     OrderedBy(levelOrdering);
     EXPECT_NEAR(levelOrdering.GetMinPoint().x, 20.0, 1e-9);
+}
+
+TEST(PointsOrdering, WalkAlongThinCurves)
+{
+    const Curve wave = [](double t) { return RyGePoint2d{t, 0.5 * std::sin(t)}; };
+    const Points points = Scatter(wave, 0.0, 12.0, 600, 0.002);
+    PointsOrdering ordering(points);
+    ordering.SetGridCoeff(20);
+    EXPECT_EQ(ordering.GetThinnedPoint(), nullptr);
+    ASSERT_TRUE(ordering.MLSOrdering());
+    const std::unique_ptr<Points> ordered(ordering.GetOrderedPoint());
+    EXPECT_FALSE(ordering.IsCurveClosed());
+    ASSERT_EQ(ordering.GetThinnedPoint()->size(), points.size());
+    const auto squaredOffsets = [](const Points& band) {
+        double sum = 0.0;
+        for (const RyGePoint2d& p : band)
+            sum += std::pow(p.y - 0.5 * std::sin(p.x), 2);
+        return sum;
+    };
+    EXPECT_LT(squaredOffsets(*ordering.GetThinnedPoint()), 0.5 * squaredOffsets(points));
+    if (ordered->front().x > ordered->back().x) std::reverse(ordered->begin(), ordered->end());
+    EXPECT_TRUE(std::is_sorted(ordered->begin(), ordered->end(),
+                               [](const RyGePoint2d& a, const RyGePoint2d& b) { return a.x < b.x; }));
+    EXPECT_NEAR(ordered->front().x, 0.0, 0.1);
+    EXPECT_NEAR(ordered->back().x, 12.0, 0.1);
+
+    const Points ring = Scatter(Circle, 0.0, 2.0 * pi, 500);
+    PointsOrdering closed(ring);
+    ASSERT_TRUE(closed.MLSOrdering());
+    const std::unique_ptr<Points> round(closed.GetOrderedPoint());
+    EXPECT_TRUE(closed.IsCurveClosed());
+    EXPECT_LT(round->front().distanceTo(round->back()), 1.0);
+
+    const Points none;
+    EXPECT_FALSE(PointsOrdering(none).MLSOrdering());
 }
