@@ -23,17 +23,20 @@ ThinCurve ThinningPoints(const std::vector<RyGePoint2d>& points, int neighbourCo
     const std::vector<RyGePoint3d> lifted = LiftToRyGePoint3dVector(points);
     KNNProducer index(&lifted);
     index.SetK(neighbourCount);
+    std::vector<std::optional<CurvePoint>> moved(points.size());
     std::vector<std::size_t> nearest;
     std::vector<RyGePoint2d> neighbours;
-    for (std::size_t i = 0; i < points.size(); ++i) {
-        if (!index.ProduceKNN(i, nearest, false)) break;
+    for (const std::size_t i : index.spatialOrder()) {
+        index.ProduceKNN(i, nearest, false);
         neighbours.clear();
         for (const std::size_t j : nearest)
             neighbours.push_back(points[j]);
-        if (const std::optional<CurvePoint> moved = MoveOntoCurve(points[i], neighbours)) {
-            thin.points.push_back(moved->position);
-            thin.directions.push_back(moved->direction);
-        }
+        moved[i] = MoveOntoCurve(points[i], neighbours);
+    }
+    for (const std::optional<CurvePoint>& point : moved) {
+        if (!point) continue;
+        thin.points.push_back(point->position);
+        thin.directions.push_back(point->direction);
     }
     return thin;
 }
@@ -49,9 +52,8 @@ std::vector<std::size_t> Walk(const ThinCurve& curve, KNNProducer& index, double
     while (true) {
         passed[current] = true;
         const RyGePoint2d& here = curve.points[current];
-        std::optional<std::size_t> next;
         index.ProduceFRKNN(current, radius, nearby, false);
-        // They come nearest first.
+        std::optional<std::size_t> next;
         double longest = 0.0;
         for (const std::size_t i : nearby) {
             const RyGeVector2d step = curve.points[i] - here;

@@ -1,0 +1,44 @@
+#include "norvane/Algorithm/BSpline/PointsOrdering.h"
+
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <numbers>
+#include <random>
+
+namespace {
+
+/// Points of a circle in random order.
+std::vector<RyGePoint2d> Ring(std::size_t count)
+{
+    std::vector<RyGePoint2d> points;
+    for (std::size_t i = 0; i < count; ++i) {
+        const double t = 2.0 * std::numbers::pi * static_cast<double>(i) / static_cast<double>(count);
+        points.push_back({10.0 * std::cos(t), 10.0 * std::sin(t)});
+    }
+    std::shuffle(points.begin(), points.end(), std::mt19937(1));
+    return points;
+}
+
+void OrderRing(benchmark::State& state, bool (PointsOrdering::*order)())
+{
+    const std::vector<RyGePoint2d> points = Ring(static_cast<std::size_t>(state.range(0)));
+    for (auto _ : state) {
+        PointsOrdering ordering(points);
+        (ordering.*order)();
+        const std::unique_ptr<std::vector<RyGePoint2d>> ordered(ordering.GetOrderedPoint());
+        state.counters["ordered"] = static_cast<double>(ordered->size());
+    }
+}
+BENCHMARK_CAPTURE(OrderRing, grid, &PointsOrdering::Order)
+    ->Arg(20'000)
+    ->Arg(200'000)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(OrderRing, walk, &PointsOrdering::MLSOrdering)
+    ->Arg(20'000)
+    ->Arg(200'000)
+    ->Unit(benchmark::kMillisecond);
+
+}  // namespace
