@@ -267,6 +267,20 @@ void ShowObjects(PCDataHandle& data, ConsoleProgress& progress)
                 result.groundSegments.size());
 }
 
+void ShowKinds(PCDataHandle& data, ConsoleProgress& progress)
+{
+    CategoryClusteringOption option = defaultCategoryClusteringOption();
+    option.filterGroundFirst = false;
+    ClusterResult result;
+    if (!HasResult("Kinds of points",
+                   UnSupervisedClusteringEx(data, defaultGroundFilterOption(), option, result, &progress)))
+        return;
+    std::printf("Kinds of points:");
+    for (const std::vector<int>& cluster : result.clusters)
+        std::printf(" %zu", cluster.size());
+    std::printf("\n");
+}
+
 void ShowRoads(PCDataHandle& data, ConsoleProgress& progress)
 {
     RoadFeatureResult result;
@@ -332,6 +346,7 @@ int main(int argc, char** argv)
         ShowSegments(data, progress);
         ShowScene(data, progress);
         ShowObjects(data, progress);
+        ShowKinds(data, progress);
         ShowRoads(data, progress);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "norvane_demo: %s\n", error.what());

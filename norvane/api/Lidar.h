@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <cstddef>
 #include <cstdint>
 #include <numbers>
 #include <vector>
@@ -150,6 +152,73 @@ NORVANE_API ErrorCode LiDARObjectSegmentEx(PCDataHandle& handle, const std::vect
 NORVANE_API ErrorCode LiDARDataSegmentEx(PCDataHandle& handle, const GroundFilterOption& filterOption,
                                          const LiDARObjectSegmentOption& option,
                                          LiDARDataSegmentResult& result, IProgressCallback* callback);
+
+struct CategoryClusteringOption {
+    /// How many solutions the search without examples improves side by side. More take longer and find
+    /// better clusters.
+    std::int32_t populationSize = 10;
+    std::size_t clusterCount = 3;
+    /// Has no effect.
+    std::int32_t spareValue = 0;
+    /// Leaves the ground out where a ground filter is given.
+    bool filterGroundFirst = true;
+};
+NORVANE_API CategoryClusteringOption defaultCategoryClusteringOption();
+
+/// What tells points of one kind from others, each from 0 to about 255: height above the ground, how much
+/// heights differ above and below the point, how much the surfaces there face one way, intensity, and 0.
+using ClusterFeature = std::array<float, 5>;
+
+/// One entry a cluster. Points are told by their places in the list of those that were clustered.
+struct ClusterSolution {
+    /// Without examples from 0 to 1, where 1 is best. With examples a cost, unless the first clusters were
+    /// final already.
+    double score = 0.0;
+    std::vector<ClusterFeature> centroids;
+    std::vector<std::vector<int>> clusters;
+    /// 0, 5, 10, 15, 4, 9 and so on: 16 different codes.
+    std::vector<int> clusterCodes;
+};
+
+struct ClusterResult : ClusterSolution {
+    /// The code of each point's cluster, or the class of a point that is in none. Only where a ground filter
+    /// is given; appended to.
+    std::vector<std::uint8_t> pointClasses;
+};
+
+/// Sorts the points `indices` into clusters of the same kind, like roofs, trees and cars. Heights above the
+/// ground are known only after `GroundFilteringEx` by linear prediction. The search starts at random: another
+/// call may find other clusters.
+///
+/// `InvalidInput` for data that can't be prepared, an index that is no point, and a negative
+/// `populationSize`; `Failed` when that is 0. The result is then untouched.
+NORVANE_API ErrorCode UnSupervisedClusteringEx(PCDataHandle& handle, const std::vector<int>& indices,
+                                               const CategoryClusteringOption& option, ClusterResult& result,
+                                               IProgressCallback* callback);
+
+/// Finds the ground by linear prediction, and sorts all other points. Also answers the codes of
+/// `GroundFilteringEx`.
+NORVANE_API ErrorCode UnSupervisedClusteringEx(PCDataHandle& handle, const GroundFilterOption& filterOption,
+                                               const CategoryClusteringOption& option, ClusterResult& result,
+                                               IProgressCallback* callback);
+
+/// `pointClasses` and `features` are appended to.
+struct SemiClusterResult : ClusterSolution {
+    /// The class of each point of the data, which clustering doesn't change.
+    std::vector<std::uint8_t> pointClasses;
+    /// Those of the points that were clustered.
+    std::vector<ClusterFeature> features;
+};
+
+/// Sorts the points `indices` into clusters by examples: `groups` holds for each cluster some of these points
+/// that belong to it. How surfaces face counts only when the data has normals.
+///
+/// `Failed` without groups; `InvalidInput` for an empty handle, an index that is no point, fewer groups than
+/// clusters, and an example that is not among `indices`. The result is then untouched.
+NORVANE_API ErrorCode SemiSupervisedClusteringEx(PCDataHandle& handle, const std::vector<int>& indices,
+                                                 const std::vector<std::vector<int>>& groups,
+                                                 const CategoryClusteringOption& option,
+                                                 SemiClusterResult& result, IProgressCallback* callback);
 
 struct RoadNetworkFilterOption {
     /// Only classifies the points.

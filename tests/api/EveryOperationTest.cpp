@@ -125,6 +125,21 @@ const std::vector<Operation>& Operations()
              LiDARDataSegmentResult result;
              return LiDARDataSegmentEx(handle, {}, {}, result, callback);
          }},
+        {"UnSupervisedClusteringEx",
+         [](PCDataHandle& handle, IProgressCallback* callback) {
+             ClusterResult result;
+             return UnSupervisedClusteringEx(handle, {0, 1, 2, 3}, {}, result, callback);
+         }},
+        {"UnSupervisedClusteringEx without ground",
+         [](PCDataHandle& handle, IProgressCallback* callback) {
+             ClusterResult result;
+             return UnSupervisedClusteringEx(handle, defaultGroundFilterOption(), {}, result, callback);
+         }},
+        {"SemiSupervisedClusteringEx",
+         [](PCDataHandle& handle, IProgressCallback* callback) {
+             SemiClusterResult result;
+             return SemiSupervisedClusteringEx(handle, {0, 1, 2, 3}, {{0}, {1}, {2}}, {}, result, callback);
+         }},
         {"RoadNetworkFilteringEx", With(RoadNetworkFilteringEx, defaultRoadNetworkFilterOption())},
         {"SlicePoints", With(SlicePoints, {{0, 0, 1}, {0, 0, 1}, SliceType::Intersection})},
         {"MultiSlicePoints",

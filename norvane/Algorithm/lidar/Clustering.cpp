@@ -1,0 +1,122 @@
+#include <algorithm>
+#include <numeric>
+
+#include "norvane/Algorithm/lidar/LinearPredictGroundFilter.h"
+#include "norvane/Algorithm/lidar/SSKernelKMCluster.h"
+#include "norvane/Algorithm/lidar/SwarmBeeCluster.h"
+#include "norvane/core/data/PointRecords.h"
+#include "norvane/core/operations/RequestFrame.h"
+
+namespace Norvane::Ko {
+
+namespace {
+
+using namespace detail;
+
+constexpr const char* stage = "Classifying";
+
+bool ArePoints(const std::vector<int>& indices, const PCDataBase& data)
+{
+    return std::ranges::all_of(indices,
+                               [&](int i) { return i >= 0 && static_cast<std::size_t>(i) < data.size(); });
+}
+
+ErrorCode RunClustering(LiDARClustering& clustering, PCDataBase& data, const std::vector<int>& indices,
+                        const CategoryClusteringOption& option, ClusterSolution& result, Progress& progress,
+                        double weight)
+{
+    Progress part;
+    progress.createSubProgress(weight, part);
+    const ErrorCode code = clustering.Cluster(data, indices, option, result, part);
+    if (code == ErrorCode::Success) InitClusterTable(result);
+    return code;
+}
+
+void AppendPointClasses(PCDataBase& data, std::vector<std::uint8_t>& classes)
+{
+    for (const PCPoint& record : RecordsOf(data))
+        classes.push_back(record.classCode);
+}
+
+/// All points, or those that are not ground.
+ErrorCode ChooseSamples(PCDataBase& data, const GroundFilterOption& filterOption, bool filterGround,
+                        std::vector<int>& samples, Progress& progress)
+{
+    if (!filterGround) {
+        samples.resize(data.size());
+        std::iota(samples.begin(), samples.end(), 0);
+        return ErrorCode::Success;
+    }
+    Progress filtering;
+    progress.createSubProgress(0.5, filtering);
+    return RunLinearPredictGroundFilter(data, filterOption, samples, filtering);
+}
+
+}  // namespace
+
+CategoryClusteringOption defaultCategoryClusteringOption()
+{
+    return {};
+}
+
+ErrorCode UnSupervisedClusteringEx(PCDataHandle& handle, const std::vector<int>& indices,
+                                   const CategoryClusteringOption& option, ClusterResult& result,
+                                   IProgressCallback* callback)
+{
+    RequestFrame frame(callback, stage);
+    PCDataBase* data = frame.prepare(handle, 0.1);
+    if (frame.isCancelled()) return ErrorCode::Cancelled;
+    if (data == nullptr || !ArePoints(indices, *data)) return ErrorCode::InvalidInput;
+    SwarmBeeCluster clustering;
+    return RunClustering(clustering, *data, indices, option, result, frame.progress(), 0.9);
+}
+
+ErrorCode UnSupervisedClusteringEx(PCDataHandle& handle, const GroundFilterOption& filterOption,
+                                   const CategoryClusteringOption& option, ClusterResult& result,
+                                   IProgressCallback* callback)
+{
+    RequestFrame frame(callback, stage);
+    PCDataBase* data = frame.prepare(handle, 0.1);
+    if (frame.isCancelled()) return ErrorCode::Cancelled;
+    if (data == nullptr) return ErrorCode::InvalidInput;
+
+    std::vector<int> samples;
+    ErrorCode code = ChooseSamples(*data, filterOption, option.filterGroundFirst, samples, frame.progress());
+    if (code != ErrorCode::Success) return code;
+    SwarmBeeCluster clustering;
+    code = RunClustering(clustering, *data, samples, option, result, frame.progress(),
+                         option.filterGroundFirst ? 0.4 : 0.9);
+    if (code != ErrorCode::Success) return code;
+
+    const std::size_t firstClass = result.pointClasses.size();
+    AppendPointClasses(*data, result.pointClasses);
+    for (std::size_t c = 0; c < result.clusters.size(); ++c) {
+        for (const int sample : result.clusters[c])
+            result.pointClasses[firstClass + samples[sample]] =
+                static_cast<std::uint8_t>(result.clusterCodes[c]);
+    }
+    return ErrorCode::Success;
+}
+
+ErrorCode SemiSupervisedClusteringEx(PCDataHandle& handle, const std::vector<int>& indices,
+                                     const std::vector<std::vector<int>>& groups,
+                                     const CategoryClusteringOption& option, SemiClusterResult& result,
+                                     IProgressCallback* callback)
+{
+    RequestFrame frame(callback, stage);
+    PCDataBase* data = GetPCData(handle);
+    if (data == nullptr) return ErrorCode::InvalidInput;
+    if (groups.empty()) return ErrorCode::Failed;
+    if (!ArePoints(indices, *data)) return ErrorCode::InvalidInput;
+    // Without an index the data doesn't know its point spacing.
+    if (!data->isIndexBuilt()) data->buildIndex(10);
+
+    SSKernelKMCluster clustering(groups);
+    const ErrorCode code = RunClustering(clustering, *data, indices, option, result, frame.progress(), 0.9);
+    if (code != ErrorCode::Success) return code;
+    result.features.insert(result.features.end(), clustering.features().begin(), clustering.features().end());
+    AppendPointClasses(*data, result.pointClasses);
+    return ErrorCode::Success;
+}
+
+}  // namespace Norvane::Ko
