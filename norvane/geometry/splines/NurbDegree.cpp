@@ -10,6 +10,7 @@ void RyGeImpNurbCurve3d::elevateDegree(int increase)
     setPeriodic(false);
     for (int i = 0; i < increase; ++i)
         changeKnots(RyGeKnotVector(1, knots_), degree_ + 1);
+    fitData_.reset();
     NotifyModified(*this);
 }
 
@@ -39,6 +40,7 @@ void RyGeImpNurbCurve3d::removeKnot(double t, const RyGeTol& tol)
     for (int i = 0; i < controlPointCount(); ++i)
         isSame = isSame && hasSameControlPoint(i, again, i, tol);
     if (isSame) changeKnots(simpler.knots_);
+    fitData_.reset();
     NotifyModified(*this);
 }
 
@@ -80,6 +82,7 @@ RyGeImpNurbCurve3d RyGeImpNurbCurve3d::getDerivativeCurve(int order) const
 {
     if (order > degree_) return {};
     RyGeImpNurbCurve3d result = *this;
+    if (order > 0) result.fitData_.reset();
     for (int step = 0; step < order; ++step) {
         const RyGeImpNurbCurve3d source = result;
         const auto weighted = [&source](int i) { return source.weightAt(i) * source.points_[i].asVector(); };

@@ -75,6 +75,7 @@ void RyGeImpNurbCurve3d::insertKnot(double t, int count)
     knots.insertAt(static_cast<int>(std::upper_bound(knots.begin(), knots.end(), t) - knots.begin()), t,
                    count);
     changeKnots(isPeriodic_ ? knots.continuedPeriodically(degree_) : knots);
+    if (fitData_) buildFitData(KnotParametrization::custom);
     NotifyModified(*this);
 }
 
@@ -87,6 +88,7 @@ void RyGeImpNurbCurve3d::trimKnots(double from, double to)
     if (!(to - from > 2.0 * tolerance)) return;
     if (from - range.lower <= tolerance && range.upper - to <= tolerance) return resetInterval();
     clampTo(from, to);
+    if (fitData_) buildFitData(fitData_->parametrization());
     NotifyModified(*this);
 }
 
@@ -128,6 +130,8 @@ CurvePieces RyGeImpNurbCurve3d::splitAtParam(double param) const
     if (!(param - interval_.lower > tolerance && interval_.upper - param > tolerance)) return {};
     auto first = std::make_unique<RyGeImpNurbCurve3d>(*this);
     auto second = std::make_unique<RyGeImpNurbCurve3d>(*this);
+    first->fitData_.reset();
+    second->fitData_.reset();
     first->clampTo(interval_.lower, param);
     second->clampTo(param, interval_.upper);
     return {std::move(first), std::move(second)};

@@ -26,6 +26,7 @@ RyGeImpNurbCurve3d& RyGeImpNurbCurve3d::operator=(const RyGeImpNurbCurve3d& othe
     degree_ = other.degree_;
     weights_ = other.weights_;
     isPeriodic_ = other.isPeriodic_;
+    fitData_ = other.fitData_;
     NotifyModified(*this);
     return *this;
 }
@@ -68,6 +69,7 @@ bool RyGeImpNurbCurve3d::set(int degree, const RyGeKnotVector& knots, std::span<
     points_ = std::move(newPoints);
     weights_ = std::move(newWeights);
     isPeriodic_ = isPeriod;
+    fitData_.reset();
     interval_ = knotRange();
     if (isOpen && !knots.isClamped(degree)) clampTo(interval_.lower, interval_.upper);
     NotifyModified(*this);
@@ -79,6 +81,7 @@ void RyGeImpNurbCurve3d::setControlPointAt(int i, const RyGePoint3d& point)
     const int step = isPeriodic_ ? controlPointCount() - degree_ : controlPointCount();
     for (int same = i % step; same < controlPointCount(); same += step)
         points_[same] = point;
+    fitData_.reset();
     NotifyModified(*this);
 }
 
@@ -94,6 +97,12 @@ bool RyGeImpNurbCurve3d::isEqualTo(const RyGeImpEntity3d& other, const RyGeTol& 
            areSame(weights_, curve.weights_, tol.pointTol);
 }
 
+void RyGeImpNurbCurve3d::transformBy(const RyGeMatrix3d& transform)
+{
+    if (fitData_) fitData_->transformBy(transform);
+    RyGeImpSplineEnt3d::transformBy(transform);
+}
+
 void RyGeImpNurbCurve3d::setInterval(const RyGeInterval& interval, bool notify)
 {
     RyGeImpSplineEnt3d::setInterval(interval, false);
@@ -106,6 +115,7 @@ void RyGeImpNurbCurve3d::setInterval(const RyGeInterval& interval, bool notify)
 void RyGeImpNurbCurve3d::reverseParam()
 {
     std::reverse(weights_.begin(), weights_.end());
+    if (fitData_) fitData_->reverseParam();
     RyGeImpSplineEnt3d::reverseParam();
 }
 

@@ -3,7 +3,11 @@
 #include <span>
 
 #include "norvane/geometry/splines/RyGeEvalDataNurbCrv.h"
-#include "norvane/geometry/splines/RyGeImpSplineEnt3d.h"
+#include "norvane/geometry/splines/RyGeImpFitData3d.h"
+
+namespace Norvane::Ko::detail {
+struct CubicSpline;
+}
 
 /// A spline of any degree; a rational one, in which each control point has a weight, can be an exact circle.
 ///
@@ -18,6 +22,8 @@ public:
     /// What `set` makes of this. The curve is empty when it can't.
     RyGeImpNurbCurve3d(int degree, const RyGeKnotVector& knots, std::span<const RyGePoint3d> points,
                        std::span<const double> weights = {});
+    /// The cubic through the fit points, which keeps the fit data. It is empty without fit points.
+    explicit RyGeImpNurbCurve3d(const RyGeImpFitData3d& fitData);
     RyGeImpNurbCurve3d(const RyGeImpNurbCurve3d&) = default;
     /// Followers of this curve hear of it, as they do of every other change.
     RyGeImpNurbCurve3d& operator=(const RyGeImpNurbCurve3d& other);
@@ -37,6 +43,22 @@ public:
     /// The weight stays. A periodic curve gets the point wherever it appears.
     void setControlPointAt(int i, const RyGePoint3d& point) override;
 
+    // A curve through fit points keeps them as long as it is one. It loses them with new control points, a
+    // higher degree, a removed knot and when it is joined; other knots give it other fit points.
+
+    bool hasFitData() const { return fitData_.has_value(); }
+    /// Null for a curve without them.
+    const RyGeImpFitData3d* fitData() const { return fitData_ ? &*fitData_ : nullptr; }
+    /// Makes this the curve through other fit points. Corners stay when there are as many points as before.
+    /// When they lead back to the first one, with the same tangent, the curve becomes periodic if it can.
+    /// False, with the curve unchanged, when there are no points.
+    bool setFitData(std::span<const RyGePoint3d> points, const RyGeVector3d& startTangent,
+                    const RyGeVector3d& endTangent,
+                    KnotParametrization parametrization = KnotParametrization::chordLength,
+                    const RyGeTol& fitTolerance = RyGeDefaultTol);
+    /// The curve stays as it is.
+    void purgeFitData();
+
     int type(bool exact) const override { return exact ? exactType() : EntityKind::nurbCurve; }
     std::unique_ptr<RyGeImpObject> copy() const override
     {
@@ -44,6 +66,8 @@ public:
     }
     /// Also the same knots and weights.
     bool isEqualTo(const RyGeImpEntity3d& other, const RyGeTol& tol = RyGeDefaultTol) const override;
+
+    void transformBy(const RyGeMatrix3d& transform) override;
 
     /// A periodic curve that gets only a part of its period is no longer periodic.
     void setInterval(const RyGeInterval& interval, bool notify = true) override;
@@ -85,6 +109,10 @@ public:
     /// meet there, the curve jumps. False, with nothing done, when one of them is periodic or empty.
     bool joinNurbs(const RyGeImpNurbCurve3d& other, const RyGeTol& tol = RyGeDefaultTol);
 
+    /// Leads an open curve back to its start: through its fit points, or else as the periodic curve with the
+    /// same control points, of which three and as many as its degree must be left without the repeated ones.
+    void closeCurve();
+
     /// The curve whose points are the derivatives of this one; for a rational curve, those of its weighted
     /// points. The segment from the origin to (1, 0, 0) when `order` is above the degree.
     RyGeImpNurbCurve3d getDerivativeCurve(int order) const;
@@ -109,6 +137,16 @@ private:
     void clampTo(double from, double to);
     /// The knots of one period, from end to end.
     RyGeKnotVector knotsOfPeriod() const;
+    std::vector<Norvane::Ko::detail::KnotGroup> knotGroupsInRange() const;
+
+    /// Makes this the curve through the fit points, which keeps the data. False, with the curve unchanged,
+    /// when there are no points or their parameters are no numbers.
+    bool interpolate(const RyGeImpFitData3d& data);
+    /// The same from corner to corner. Where this curve still fits its data, it stays as it is.
+    Norvane::Ko::detail::CubicSpline interpolateBetweenCorners(const RyGeImpFitData3d& data) const;
+    bool fits(const RyGeImpFitData3d& data, const std::vector<double>& params, int first, int last) const;
+    /// Finds fit data with which the curve is interpolated again: its points at the knots.
+    void buildFitData(std::optional<KnotParametrization> preferred);
 
     /// The control points of a part of the polynomial that begins at knot `span`, as a Bezier curve.
     InlineArray<WeightedPoint, 8> bezierPoints(int span, double from, double to) const;
@@ -117,4 +155,5 @@ private:
     int degree_ = 1;
     std::vector<double> weights_;  // none unless the curve is rational
     bool isPeriodic_ = false;
+    std::optional<RyGeImpFitData3d> fitData_;
 };

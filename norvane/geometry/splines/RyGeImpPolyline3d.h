@@ -19,11 +19,11 @@ public:
     // other one is cut where the polyline now ends.
 
     void setControlPointAt(int i, const RyGePoint3d& point) override;
-    void insertPointAt(int i, const RyGePoint3d& point);
-    void removePointAt(int i);
+    virtual void insertPointAt(int i, const RyGePoint3d& point);
+    virtual void removePointAt(int i);
     /// Removes vertices that are no farther than the tolerance from the one before them. The last vertex
     /// stays.
-    void removeCoincidentPoints(const RyGeTol& tol = RyGeDefaultTol);
+    virtual void removeCoincidentPoints(const RyGeTol& tol = RyGeDefaultTol);
     /// Measures the way to the vertices again, as after a transform that has changed it.
     void updateParams() { updateParamsFrom(0); }
 
@@ -50,9 +50,11 @@ public:
     RyGeImpBoundBlock3d boundBlockOverInterval(const RyGeInterval& interval, bool oriented) const override;
     CurvePieces splitAtParam(double param) const override;
 
+protected:
+    /// The same as `updateParams`, from vertex `first` on.
+    virtual void updateParamsFrom(int first);
+
 private:
-    /// The same from vertex `first` on.
-    void updateParamsFrom(int first);
     CurvePoint closestPointWithin(const RyGeInterval& part, const RyGePoint3d& point) const;
     /// The vertices within a part of the polyline, with a point at either end.
     RyArray<RyGePoint3d> pointsWithin(double from, double to) const;
