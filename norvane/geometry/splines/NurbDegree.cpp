@@ -78,6 +78,16 @@ bool RyGeImpNurbCurve3d::joinNurbs(const RyGeImpNurbCurve3d& other, const RyGeTo
     return true;
 }
 
+std::unique_ptr<RyGeImpCurve3d> RyGeImpNurbCurve3d::joinWith(const RyGeImpCurve3d& other,
+                                                             const RyGeTol& tol) const
+{
+    if (const auto* next = dynamic_cast<const RyGeImpNurbCurve3d*>(&other)) {
+        auto joined = std::make_unique<RyGeImpNurbCurve3d>(*this);
+        if (joined->joinNurbs(*next, tol)) return joined;
+    }
+    return RyGeImpSplineEnt3d::joinWith(other, tol);
+}
+
 RyGeImpNurbCurve3d RyGeImpNurbCurve3d::getDerivativeCurve(int order) const
 {
     if (order > degree_) return {};

@@ -61,10 +61,11 @@ void RelaxToTolerance(RyGeImpFitData3d& data)
     if (data.endTangent().isEqualTo(RyGeZeroVector3d)) data.setEndTangent(tangent);
 
     std::vector<RyGePoint3d> points(FitPoints(data).begin(), FitPoints(data).end());
-    const std::array<double, 2> ends = {0.0, 1.0};
-    const std::array<RyGePoint3d, 2> endPoints = {points.front(), points.back()};
-    const std::array<RyGeVector3d, 2> tangents = {range * data.startTangent(), range * data.endTangent()};
-    const RyGeImpNurbCurve3d smooth = CurveOf(InterpolateTangents(ends, endPoints, tangents));
+    const double third = range / 3.0;
+    const std::array<RyGePoint3d, 4> controlPoints = {
+        points.front(), points.front() + third * data.startTangent(),
+        points.back() - third * data.endTangent(), points.back()};
+    const RyGeImpNurbCurve3d smooth(controlPoints);
     for (int i = 1; i < last; ++i) {
         const RyGeVector3d way = smooth.evalPoint((params[i] - start) / range) - points[i];
         points[i] += std::min(1.0, largestMove / std::max(way.length(), largestMove)) * way;

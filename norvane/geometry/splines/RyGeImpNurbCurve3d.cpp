@@ -5,6 +5,8 @@
 #include <cmath>
 #include <limits>
 
+#include "norvane/geometry/numeric/LinearSystem.h"
+
 using namespace Norvane::Ko::detail;
 
 RyGeImpNurbCurve3d::RyGeImpNurbCurve3d()
@@ -18,6 +20,64 @@ RyGeImpNurbCurve3d::RyGeImpNurbCurve3d(int degree, const RyGeKnotVector& knots,
     : RyGeImpSplineEnt3d(EntityKind::nurbCurve)
 {
     set(degree, knots, points, weights);
+}
+
+namespace {
+
+RyGeKnotVector BezierKnots(std::size_t pointCount, double from, double to)
+{
+    std::vector<double> knots(pointCount, from);
+    knots.insert(knots.end(), pointCount, to);
+    return RyGeKnotVector(std::move(knots));
+}
+
+/// How far along the tangents their lines come closest, in lengths of a tangent; 1 when only one of them
+/// leads there, -1 when neither does.
+double TangentLineMeetParam(const RyGePoint3d& start, const RyGeVector3d& startTangent,
+                            const RyGePoint3d& end, const RyGeVector3d& endTangent)
+{
+    const RyGeVector3d way = end - start;
+    DoubleMatrix tangents(3, 2);
+    DoubleVector lengths(3);
+    int row = 0;
+    for (double RyGeVector3d::*axis : {&RyGeVector3d::x, &RyGeVector3d::y, &RyGeVector3d::z}) {
+        tangents(row, 0) = startTangent.*axis;
+        tangents(row, 1) = endTangent.*axis;
+        lengths[row++] = way.*axis;
+    }
+    constexpr double singular = 1e-12;
+    PseudoInverse(tangents, lengths, singular);
+
+    double inside = 1.0, beyond = 1.0;
+    const double first = lengths[0], second = lengths[1];
+    if (first >= 0.0 && first <= 1.0) inside = first;
+    if (first > 1.0) beyond = first;
+    if (second >= 0.0 && second < inside) inside = second;
+    if (second > 1.0 && second < beyond) beyond = second;
+    if (inside < 1.0) return inside;
+    if (beyond > 1.0) return beyond;
+    return first < 0.0 && second < 0.0 ? -1.0 : 1.0;
+}
+
+}  // namespace
+
+RyGeImpNurbCurve3d::RyGeImpNurbCurve3d(std::span<const RyGePoint3d> controlPoints)
+    : RyGeImpNurbCurve3d(static_cast<int>(controlPoints.size()) - 1,
+                         BezierKnots(controlPoints.size(), 0.0, 1.0), controlPoints)
+{
+}
+
+RyGeImpNurbCurve3d::RyGeImpNurbCurve3d(const RyGePoint3d& start, const RyGeVector3d& startTangent,
+                                       const RyGePoint3d& end, const RyGeVector3d& endTangent,
+                                       double fromParam, double toParam)
+    : RyGeImpSplineEnt3d(EntityKind::nurbCurve)
+{
+    constexpr double partOfWay = 0.64, withoutMeeting = 4.0;
+    const double meeting = TangentLineMeetParam(start, startTangent, end, endTangent);
+    const double reach = meeting < 0.0 ? withoutMeeting : partOfWay * meeting;
+    const std::array<RyGePoint3d, 4> points = {start, start + reach * startTangent, end - reach * endTangent,
+                                               end};
+    set(3, BezierKnots(points.size(), fromParam, toParam), points);
 }
 
 RyGeImpNurbCurve3d& RyGeImpNurbCurve3d::operator=(const RyGeImpNurbCurve3d& other)

@@ -22,6 +22,12 @@ public:
     /// What `set` makes of this. The curve is empty when it can't.
     RyGeImpNurbCurve3d(int degree, const RyGeKnotVector& knots, std::span<const RyGePoint3d> points,
                        std::span<const double> weights = {});
+    /// The Bezier curve with these control points, from 0 to 1.
+    explicit RyGeImpNurbCurve3d(std::span<const RyGePoint3d> controlPoints);
+    /// A cubic that leaves the start and reaches the end along the two tangents. The farther away their lines
+    /// meet, the longer it follows them.
+    RyGeImpNurbCurve3d(const RyGePoint3d& start, const RyGeVector3d& startTangent, const RyGePoint3d& end,
+                       const RyGeVector3d& endTangent, double fromParam, double toParam);
     /// The cubic through the fit points, which keeps the fit data. It is empty without fit points.
     explicit RyGeImpNurbCurve3d(const RyGeImpFitData3d& fitData);
     RyGeImpNurbCurve3d(const RyGeImpNurbCurve3d&) = default;
@@ -89,6 +95,9 @@ public:
                          double tol = RyGeDefaultTol.pointTol) const override;
     RyGeImpBoundBlock3d boundBlockOverInterval(const RyGeInterval& interval, bool oriented) const override;
     CurvePieces splitAtParam(double param) const override;
+    /// With another NURBS curve a single one, unless one of them is periodic.
+    std::unique_ptr<RyGeImpCurve3d> joinWith(const RyGeImpCurve3d& other,
+                                             const RyGeTol& tol = RyGeDefaultTol) const override;
 
     // Other knots and control points for the same curve.
 

@@ -522,6 +522,32 @@ TEST(NurbCurves, JoinsTwoCurves)
     EXPECT_TRUE(twice.endPoint().isEqualTo(part.endPoint()));
     EXPECT_NEAR(twice.endParam(), 0.75, 1e-15);
     EXPECT_FALSE(part.joinNurbs(PeriodicCurve()));
+
+    EXPECT_EQ(Bezier(bend).joinWith(Bezier(behind))->type(false), EntityKind::nurbCurve);
+    EXPECT_EQ(Bezier(bend).joinWith(PeriodicCurve())->type(false), EntityKind::compositeCurve);
+}
+
+TEST(NurbCurves, ACubicAlongTwoTangents)
+{
+    struct Case {
+        const char* what;
+        RyGeVector3d startTangent, endTangent;
+        double reach;
+    };
+    // From the origin to (2, 2, 0).
+    const Case cases[] = {
+        {"the lines meet within the tangents", {4, 0, 0}, {0, 4, 0}, 0.32},
+        {"they meet beyond both", {1, 0, 0}, {0, 0.5, 0}, 1.28},
+        {"they meet behind both", {-1, 0, 0}, {0, -1, 0}, 4.0},
+        {"only one leads there", {-1, 0, 0}, {0, 1, 0}, 0.64},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        const RyGeImpNurbCurve3d curve({0, 0, 0}, c.startTangent, {2, 2, 0}, c.endTangent, 3.0, 5.0);
+        EXPECT_TRUE(RyGeIntervalEquals(curve.getInterval(), {3.0, 5.0}));
+        EXPECT_TRUE(curve.controlPointAt(1).isEqualTo(RyGeOrigin3d + c.reach * c.startTangent));
+        EXPECT_TRUE(curve.controlPointAt(2).isEqualTo(RyGePoint3d{2, 2, 0} - c.reach * c.endTangent));
+    }
 }
 
 TEST(NurbCurves, DerivativesAsCurves)
