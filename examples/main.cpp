@@ -164,6 +164,10 @@ void ShowSection(PCDataHandle& data, ConsoleProgress& progress)
                    SlicePoints(data, {middle, {0, 0, 1}, SliceType::Projection}, slice, &progress)))
         return;
 
+    std::vector<BSpline> curves;
+    if (HasResult("Splines", FitSplines(slice.points2d, defaultSplineOption(), curves, &progress)))
+        std::printf("Splines: %zu smooth curves follow a section halfway up\n", curves.size());
+
     const double frame[9] = {0, 1, 0, 1, 0, 0, 0, 0, 1};  // the slice's own axes
     ProfileReconstructResult profile;
     if (!HasResult("Section", ProfileReconstruct(slice.points2d, frame, middle, defaultProfileReconOption(),

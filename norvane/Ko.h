@@ -14,3 +14,4 @@
 #include "norvane/api/Segments.h"
 #include "norvane/api/Shapes.h"
 #include "norvane/api/Slices.h"
+#include "norvane/api/Splines.h"

@@ -1,0 +1,150 @@
+#include "norvane/api/Splines.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "norvane/Algorithm/BSpline/BSplineFittingHandler.h"
+#include "norvane/Algorithm/profile/ProfilePoints.h"
+#include "norvane/Algorithm/profile/ProfileReconHandler.h"
+#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/neighbours/KNNProducer.h"
+#include "norvane/core/operations/RequestFrame.h"
+
+namespace Norvane::Ko {
+
+using namespace detail;
+
+namespace {
+
+constexpr std::size_t fewestPoints = 2;
+
+void AppendCurve(const BSplineCurve2d& curve, BSpline& result)
+{
+    result.knots.insert(result.knots.end(), curve.knots.begin(), curve.knots.end());
+    result.weights.insert(result.weights.end(), curve.controlPoints.size(), 1.0);
+    const std::size_t repeated = curve.periodic ? curve.order - 1 : 0;
+    for (std::size_t i = 0; i < curve.controlPoints.size() + repeated; ++i) {
+        const RyGePoint2d& p = curve.controlPoints[i % curve.controlPoints.size()];
+        result.controlPoints.push_back({p.x, p.y, 0.0});
+    }
+    result.periodic = curve.periodic;
+}
+
+std::vector<RyGePoint2d> ToRyGePoint2dVector(const std::vector<Point2d>& points)
+{
+    std::vector<RyGePoint2d> converted;
+    converted.reserve(points.size());
+    for (const Point2d& p : points)
+        converted.push_back({p.x, p.y});
+    return converted;
+}
+
+/// Mean distance of the points to the farthest of their nearest neighbours.
+double MeanReach(KNNProducer& neighbours, const std::vector<RyGePoint2d>& points)
+{
+    double sum = 0.0;
+    std::vector<std::size_t> nearest;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        nearest.clear();
+        neighbours.ProduceKNN(i, nearest, false);
+        sum += points[nearest.back()].distanceTo(points[i]);
+    }
+    return sum / static_cast<double>(points.size());
+}
+
+/// Groups of points that lie apart from each other, in the order of their first points. Small ones are left
+/// out.
+std::vector<std::vector<RyGePoint2d>> SplitIntoStrokes(const std::vector<RyGePoint2d>& points,
+                                                       int neighbourCount)
+{
+    constexpr std::size_t fewestInStroke = 10;
+    const std::vector<RyGePoint3d> lifted = LiftToRyGePoint3dVector(points);
+    KNNProducer neighbours(&lifted);
+    if (neighbourCount > 0) neighbours.SetK(neighbourCount);
+    const double radius = MeanReach(neighbours, points);
+
+    std::vector<std::vector<RyGePoint2d>> strokes;
+    std::vector<bool> isVisited(points.size());
+    std::vector<std::size_t> members, near;
+    for (std::size_t seed = 0; seed < points.size(); ++seed) {
+        if (isVisited[seed]) continue;
+        isVisited[seed] = true;
+        members = {seed};
+        for (std::size_t k = 0; k < members.size(); ++k) {
+            near.clear();
+            neighbours.ProduceFRKNN(members[k], radius, near, false);
+            for (const std::size_t i : near) {
+                if (isVisited[i]) continue;
+                isVisited[i] = true;
+                members.push_back(i);
+            }
+        }
+        if (members.size() < fewestInStroke) continue;
+        std::vector<RyGePoint2d>& stroke = strokes.emplace_back();
+        for (const std::size_t i : members)
+            stroke.push_back(points[i]);
+    }
+    return strokes;
+}
+
+}  // namespace
+
+SplineOption defaultSplineOption()
+{
+    return {};
+}
+
+ErrorCode ExtractSpline(const std::vector<Point2d>& points, const SplineOption& option, BSpline& result,
+                        IProgressCallback* callback)
+{
+    RequestFrame frame(callback, "Spline fitting");
+    if (points.size() < fewestPoints) return ErrorCode::Failed;
+    BSplineFittingHandler handler;
+    const ErrorCode code =
+        handler.BSplineFitting(ToRyGePoint2dVector(points), option, frame.progress());
+    if (code == ErrorCode::Success) AppendCurve(*handler.GetFitCurve(), result);
+    return code;
+}
+
+ErrorCode ExtractSpline(const std::vector<Point3d>& points, const SplineOption& option, BSpline& result,
+                        Vector3d& planeNormal, IProgressCallback* callback)
+{
+    RequestFrame frame(callback, "Spline fitting");
+    if (points.size() < fewestPoints) return ErrorCode::Failed;
+    BSplineFittingHandler handler;
+    const ErrorCode code =
+        handler.BSplineFitting(ToRyGePoint3dVector(points), option, frame.progress());
+    if (code != ErrorCode::Success) return code;
+    AppendCurve(*handler.GetFitCurve(), result);
+    planeNormal = ToVector3d(handler.GetPlaneNormal());
+    return code;
+}
+
+ErrorCode FitSplines(const std::vector<Point2d>& points, const SplineOption& option,
+                     std::vector<BSpline>& results, IProgressCallback* callback)
+{
+    RequestFrame frame(callback, "Splines fitting");
+    if (points.size() < fewestPoints) return ErrorCode::Failed;
+    const auto isFinite = [](const Point2d& p) { return std::isfinite(p.x) && std::isfinite(p.y); };
+    if (!std::ranges::all_of(points, isFinite)) return ErrorCode::InvalidInput;
+    std::vector<RyGePoint2d> thinned = ToRyGePoint2dVector(points);
+    if (!ProfileReconHandler::UnifyPoints(thinned)) return ErrorCode::Failed;
+    if (thinned.size() < fewestPoints) return ErrorCode::Success;
+
+    const std::vector<std::vector<RyGePoint2d>> strokes = SplitIntoStrokes(thinned, option.gridCoefficient);
+    frame.progress().setProgress(0.05);
+    bool isFound = strokes.empty();
+    for (const std::vector<RyGePoint2d>& stroke : strokes) {
+        Progress part;
+        frame.progress().createSubProgress(0.95 / static_cast<double>(strokes.size()), part);
+        BSplineFittingHandler handler;
+        const ErrorCode code = handler.BSplineFitting(stroke, option, part);
+        if (code == ErrorCode::Cancelled) return code;
+        if (code != ErrorCode::Success) continue;
+        AppendCurve(*handler.GetFitCurve(), results.emplace_back());
+        isFound = true;
+    }
+    return isFound ? ErrorCode::Success : ErrorCode::Failed;
+}
+
+}  // namespace Norvane::Ko

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "norvane/Algorithm/BSpline/BSplineCurve2d.h"
+#include "norvane/core/progress/Progress.h"
+
+namespace BSplineAux {
+
+/// Why a refinement ended.
+enum class OptimizationStatus {
+    BelowThreshold,
+    SmallChange,
+    IterationLimit,
+    /// The curve is that before the last step.
+    ErrorIncreased,
+};
+
+struct RefinementLimits {
+    int maxIterations = 100;
+    /// Of the mean error, half a squared distance. The refinement ends when it is as small as the first one,
+    /// or changes by no more than the second.
+    double errorThreshold = 0.001;
+    double changeThreshold = 1e-7;
+    /// How much a bend of the curve counts against its distance from the points.
+    double fairingWeight = 1e-6;
+};
+
+struct RefinedCurve {
+    BSplineCurve2d curve;
+    double meanError;
+    OptimizationStatus status;
+};
+
+/// Moves the control points of a curve step by step so that it runs as close to the points as it can. Those
+/// that no point holds follow their neighbours. None when cancelled, and when the curve has no finite error.
+std::optional<RefinedCurve> RefineCurve(const BSplineCurve2d& start, const std::vector<RyGePoint2d>& points,
+                                        const RefinementLimits& limits, Norvane::Ko::Progress& progress);
+
+}  // namespace BSplineAux

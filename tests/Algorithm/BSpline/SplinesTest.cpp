@@ -1,0 +1,211 @@
+#include "norvane/api/Splines.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <limits>
+#include <numbers>
+#include <random>
+
+#include "tests/support/ProgressRecorder.h"
+
+namespace Norvane::Ko {
+namespace {
+
+constexpr double pi = std::numbers::pi;
+
+/// Points for even steps of `at` from 0 to 1, shuffled.
+std::vector<Point2d> Scatter(int count, double noise, const std::function<Point2d(double)>& at)
+{
+    std::mt19937 random(5);
+    std::normal_distribution<double> deviation(0.0, 1.0);
+    std::vector<Point2d> points;
+    for (int i = 0; i < count; ++i) {
+        const Point2d p = at(static_cast<double>(i) / count);
+        points.push_back({p.x + noise * deviation(random), p.y + noise * deviation(random)});
+    }
+    std::shuffle(points.begin(), points.end(), random);
+    return points;
+}
+
+Point2d OnCircle(double t)
+{
+    return {10 * std::cos(2 * pi * t), 10 * std::sin(2 * pi * t)};
+}
+
+Point2d OnWave(double t)
+{
+    return {12 * t, 2 * std::sin(12 * t)};
+}
+
+/// Points of the curve by the definition of its basis functions.
+std::vector<Point2d> Trace(const BSpline& curve, int samples = 2000)
+{
+    const std::vector<double>& knots = curve.knots;
+    const std::function<double(std::size_t, int, double)> basis = [&](std::size_t i, int degree, double t) {
+        if (degree == 0) return knots[i] <= t && t < knots[i + 1] ? 1.0 : 0.0;
+        double value = 0.0;
+        if (knots[i + degree] > knots[i])
+            value += (t - knots[i]) / (knots[i + degree] - knots[i]) * basis(i, degree - 1, t);
+        if (knots[i + degree + 1] > knots[i + 1])
+            value += (knots[i + degree + 1] - t) / (knots[i + degree + 1] - knots[i + 1]) *
+                     basis(i + 1, degree - 1, t);
+        return value;
+    };
+    const std::size_t count = curve.controlPoints.size();
+    const double from = knots[3], to = knots[count];
+    std::vector<Point2d> trace;
+    for (int k = 0; k < samples; ++k) {
+        const double t = from + (to - from) * k / samples;
+        const std::size_t span = std::upper_bound(knots.begin(), knots.end(), t) - knots.begin() - 1;
+        Point2d p;
+        for (std::size_t i = span - 3; i <= span; ++i) {
+            p.x += basis(i, 3, t) * curve.controlPoints[i].x;
+            p.y += basis(i, 3, t) * curve.controlPoints[i].y;
+        }
+        trace.push_back(p);
+    }
+    return trace;
+}
+
+double LargestDistance(const std::vector<Point2d>& from, const std::vector<Point2d>& to)
+{
+    double largest = 0.0;
+    for (const Point2d& p : from) {
+        double least = HUGE_VAL;
+        for (const Point2d& q : to)
+            least = std::min(least, std::hypot(p.x - q.x, p.y - q.y));
+        largest = std::max(largest, least);
+    }
+    return largest;
+}
+
+TEST(ExtractSpline, Circle)
+{
+    for (const double noise : {0.0, 0.02}) {
+        BSpline curve;
+        ProgressRecorder host;
+        ASSERT_EQ(ExtractSpline(Scatter(500, noise, OnCircle), defaultSplineOption(), curve, &host),
+                  ErrorCode::Success);
+        EXPECT_EQ(host.messages, std::vector<std::string>{"Spline fitting"});
+        EXPECT_TRUE(host.isComplete());
+        ASSERT_TRUE(curve.periodic);
+        const std::size_t n = curve.weights.size();
+        ASSERT_EQ(curve.knots.size(), n + 7);
+        ASSERT_EQ(curve.controlPoints.size(), n + 3);
+        EXPECT_EQ(curve.controlPoints[n + 2].x, curve.controlPoints[2].x);
+        for (const Point2d& p : Trace(curve))
+            EXPECT_NEAR(std::hypot(p.x, p.y), 10.0, 0.05);
+        EXPECT_LT(LargestDistance(Scatter(500, 0.0, OnCircle), Trace(curve)), 0.05);
+    }
+}
+
+TEST(ExtractSpline, OpenCurveAndLines)
+{
+    BSpline wave;
+    ASSERT_EQ(ExtractSpline(Scatter(600, 0.0, OnWave), defaultSplineOption(), wave, nullptr),
+              ErrorCode::Success);
+    EXPECT_FALSE(wave.periodic);
+    EXPECT_EQ(wave.knots[0], wave.knots[3]);
+    EXPECT_LT(LargestDistance(Trace(wave), Scatter(6000, 0.0, OnWave)), 0.03);
+    EXPECT_LT(LargestDistance(Scatter(600, 0.0, OnWave), Trace(wave)), 0.2);
+
+    for (const double degrees : {17.0, 45.0, 62.0, 122.0}) {
+        const double spacing = 0.8, angle = degrees * pi / 180.0;
+        const auto onLine = [&](double t) {
+            return Point2d{130 * spacing * t * std::cos(angle), 130 * spacing * t * std::sin(angle)};
+        };
+        BSpline line;
+        ASSERT_EQ(ExtractSpline(Scatter(130, 0.0, onLine), defaultSplineOption(), line, nullptr),
+                  ErrorCode::Success);
+        for (const Point2d& p : Trace(line)) {
+            const double along = p.x * std::cos(angle) + p.y * std::sin(angle);
+            const double across = p.y * std::cos(angle) - p.x * std::sin(angle);
+            EXPECT_NEAR(across, 0.0, 0.1 * spacing);
+            EXPECT_NEAR(along, 65 * spacing, 67.5 * spacing);
+        }
+    }
+}
+
+TEST(ExtractSpline, InSpace)
+{
+    std::vector<Point3d> points;
+    for (const Point2d& p : Scatter(500, 0.0, OnWave))
+        points.push_back({p.x, 7.0, p.y});
+    BSpline curve;
+    Vector3d normal;
+    ASSERT_EQ(ExtractSpline(points, defaultSplineOption(), curve, normal, nullptr), ErrorCode::Success);
+    EXPECT_NEAR(std::abs(normal.y), 1.0, 1e-12);
+    EXPECT_FALSE(curve.controlPoints.empty());
+}
+
+TEST(ExtractSpline, FewerControlPoints)
+{
+    SplineOption option;
+    BSpline curve, sparse;
+    const std::vector<Point2d> points = Scatter(1500, 0.0, OnWave);
+    ASSERT_EQ(ExtractSpline(points, option, curve, nullptr), ErrorCode::Success);
+    option.searchControlPointCount = true;
+    ASSERT_EQ(ExtractSpline(points, option, sparse, nullptr), ErrorCode::Success);
+    EXPECT_LT(sparse.controlPoints.size(), curve.controlPoints.size() / 2);
+    EXPECT_LT(LargestDistance(Trace(sparse), Scatter(6000, 0.0, OnWave)), 0.2);
+}
+
+TEST(ExtractSpline, Failures)
+{
+    std::vector<Point2d> notFinite = Scatter(100, 0.0, OnCircle);
+    notFinite[3].x = std::numeric_limits<double>::quiet_NaN();
+    const struct {
+        std::vector<Point2d> points;
+        ErrorCode code;
+    } cases[] = {
+        {{}, ErrorCode::Failed},
+        {{{1, 1}}, ErrorCode::Failed},
+        {Scatter(20, 0.0, [](double t) { return Point2d{t, t}; }), ErrorCode::Failed},
+        {std::vector<Point2d>(100, {1, 2}), ErrorCode::Failed},
+        {notFinite, ErrorCode::InvalidInput},
+    };
+    BSpline curve;
+    for (const auto& [points, code] : cases) {
+        EXPECT_EQ(ExtractSpline(points, defaultSplineOption(), curve, nullptr), code);
+        std::vector<BSpline> curves;
+        FitSplines(points, defaultSplineOption(), curves, nullptr);
+        EXPECT_TRUE(curves.empty());
+    }
+    for (const double cancelAt : {0.0, 0.05, 0.1}) {
+        ProgressRecorder host(cancelAt);
+        EXPECT_EQ(ExtractSpline(Scatter(500, 0.02, OnCircle), defaultSplineOption(), curve, &host),
+                  ErrorCode::Cancelled);
+    }
+    EXPECT_TRUE(curve.controlPoints.empty());
+}
+
+TEST(FitSplines, FindsStrokes)
+{
+    std::vector<Point2d> points;
+    const auto addStroke = [&points](int count, double x) {
+        for (int i = 0; i < count; ++i)
+            points.push_back({x, 0.1 * i});
+    };
+    addStroke(50, 0.0);
+    addStroke(9, 5.0);
+    addStroke(50, 10.0);
+    std::vector<BSpline> curves;
+    ASSERT_EQ(FitSplines(points, defaultSplineOption(), curves, nullptr), ErrorCode::Success);
+    ASSERT_EQ(curves.size(), 2u);
+    for (int k = 0; k < 2; ++k) {
+        double low = HUGE_VAL, high = -HUGE_VAL;
+        for (const Point2d& p : Trace(curves[k])) {
+            EXPECT_NEAR(p.x, 10.0 * k, 0.05);
+            low = std::min(low, p.y);
+            high = std::max(high, p.y);
+        }
+        EXPECT_NEAR(low, 0.0, 0.2);
+        EXPECT_NEAR(high, 4.9, 0.2);
+    }
+}
+
+}  // namespace
+}  // namespace Norvane::Ko
