@@ -58,9 +58,9 @@ NORVANE_API ErrorCode ExtractSpline(const std::vector<Point2d>& points, const Sp
 NORVANE_API ErrorCode ExtractSpline(const std::vector<Point3d>& points, const SplineOption& option,
                                     BSpline& result, Vector3d& planeNormal, IProgressCallback* callback);
 
-/// Appends one curve for each group of points that lies apart from the others, if it has enough points. Failed
-/// for fewer than two points, and when no curve fits any of the groups of 10 points and more. Curves that
-/// were found before the callback asked to stop remain.
+/// Appends one curve for each group of points that lies apart from the others, if it has enough points.
+/// Failed for fewer than two points, and when no curve fits any of the groups of 10 points and more. Curves
+/// that were found before the callback asked to stop remain.
 NORVANE_API ErrorCode FitSplines(const std::vector<Point2d>& points, const SplineOption& option,
                                  std::vector<BSpline>& results, IProgressCallback* callback);
 

@@ -122,8 +122,8 @@ bool BSplineFittingHandler::endsAtPoints() const
            fitCurve_->controlPoints.back().distanceTo(orderedPoints_.back()) <= farthest;
 }
 
-/// Looks for the fewest control points with which the curve comes near enough to the points, by halving. Keeps
-/// the nearest curve when none does.
+/// Looks for the fewest control points with which the curve comes near enough to the points, by halving.
+/// Keeps the nearest curve when none does.
 ErrorCode BSplineFittingHandler::SearchControlPointCount(const std::vector<RyGePoint2d>& points,
                                                          const SplineOption& option, Progress& progress)
 {

@@ -100,8 +100,7 @@ ErrorCode ExtractSpline(const std::vector<Point2d>& points, const SplineOption& 
     RequestFrame frame(callback, "Spline fitting");
     if (points.size() < fewestPoints) return ErrorCode::Failed;
     BSplineFittingHandler handler;
-    const ErrorCode code =
-        handler.BSplineFitting(ToRyGePoint2dVector(points), option, frame.progress());
+    const ErrorCode code = handler.BSplineFitting(ToRyGePoint2dVector(points), option, frame.progress());
     if (code == ErrorCode::Success) AppendCurve(*handler.GetFitCurve(), result);
     return code;
 }
@@ -112,8 +111,7 @@ ErrorCode ExtractSpline(const std::vector<Point3d>& points, const SplineOption& 
     RequestFrame frame(callback, "Spline fitting");
     if (points.size() < fewestPoints) return ErrorCode::Failed;
     BSplineFittingHandler handler;
-    const ErrorCode code =
-        handler.BSplineFitting(ToRyGePoint3dVector(points), option, frame.progress());
+    const ErrorCode code = handler.BSplineFitting(ToRyGePoint3dVector(points), option, frame.progress());
     if (code != ErrorCode::Success) return code;
     AppendCurve(*handler.GetFitCurve(), result);
     planeNormal = ToVector3d(handler.GetPlaneNormal());

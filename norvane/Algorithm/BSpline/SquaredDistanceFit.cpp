@@ -223,7 +223,8 @@ std::optional<RefinedCurve> RefineCurve(const BSplineCurve2d& start, const std::
     if (!std::isfinite(error)) return std::nullopt;
 
     for (int iteration = 0; iteration < limits.maxIterations; ++iteration) {
-        if (error <= limits.errorThreshold) return RefinedCurve{curve, error, OptimizationStatus::BelowThreshold};
+        if (error <= limits.errorThreshold)
+            return RefinedCurve{curve, error, OptimizationStatus::BelowThreshold};
         progress.setProgress(static_cast<double>(iteration) / limits.maxIterations);
         if (progress.isCancelled()) return std::nullopt;
 

@@ -163,7 +163,11 @@ TEST(ExtractSpline, Failures)
     } cases[] = {
         {{}, ErrorCode::Failed},
         {{{1, 1}}, ErrorCode::Failed},
-        {Scatter(20, 0.0, [](double t) { return Point2d{t, t}; }), ErrorCode::Failed},
+        {Scatter(20, 0.0,
+                 [](double t) {
+                     return Point2d{t, t};
+                 }),
+         ErrorCode::Failed},
         {std::vector<Point2d>(100, {1, 2}), ErrorCode::Failed},
         {notFinite, ErrorCode::InvalidInput},
     };

@@ -1,4 +1,5 @@
 #include "norvane/Algorithm/BSpline/PointsOrdering.h"
+#include "norvane/api/Splines.h"
 
 #include <benchmark/benchmark.h>
 
@@ -40,5 +41,18 @@ BENCHMARK_CAPTURE(OrderRing, walk, &PointsOrdering::MLSOrdering)
     ->Arg(20'000)
     ->Arg(200'000)
     ->Unit(benchmark::kMillisecond);
+
+void FitCurve(benchmark::State& state)
+{
+    std::vector<Norvane::Ko::Point2d> points;
+    for (const RyGePoint2d& p : Ring(static_cast<std::size_t>(state.range(0))))
+        points.push_back({p.x, p.y});
+    for (auto _ : state) {
+        Norvane::Ko::BSpline curve;
+        Norvane::Ko::ExtractSpline(points, Norvane::Ko::defaultSplineOption(), curve, nullptr);
+        state.counters["control points"] = static_cast<double>(curve.weights.size());
+    }
+}
+BENCHMARK(FitCurve)->Arg(20'000)->Arg(200'000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
