@@ -96,6 +96,36 @@ private:
     std::vector<std::size_t> found_;
 };
 
+/// Turns normals to the side of one of them and moves those within 45 degrees of it to the front. Answers how
+/// many these are. No two of them are more than 90 degrees apart.
+std::size_t GatherAlike(std::span<RyGeVector3d> normals)
+{
+    // Unknown normals are zero. They go with any other, but give no direction.
+    std::swap(normals.front(), *std::ranges::max_element(normals, {}, &RyGeVector3d::lengthSquared));
+    const RyGeVector3d axis = normals.front();
+    const double halfOfSquare = 0.5 * axis.lengthSquared();
+    const auto isAlike = [&](RyGeVector3d& normal) {
+        const double product = axis.dotProduct(normal);
+        if (product < 0.0) normal = -normal;
+        return product * product >= halfOfSquare * normal.lengthSquared();
+    };
+    const auto others = std::partition(normals.begin() + 1, normals.end(), isAlike);
+    return static_cast<std::size_t>(others - normals.begin());
+}
+
+/// Sum of the dot products of all pairs, without going through the pairs: columns in a wall hold thousands of
+/// points.
+double SumOfProducts(std::span<const RyGeVector3d> normals)
+{
+    RyGeVector3d sum;
+    double squares = 0.0;
+    for (const RyGeVector3d& normal : normals) {
+        sum += normal;
+        squares += normal.lengthSquared();
+    }
+    return 0.5 * (sum.lengthSquared() - squares);
+}
+
 /// What the columns around the samples tell, one entry a sample.
 struct ColumnValues {
     std::vector<float> heightRanges, consistencies;
@@ -128,16 +158,22 @@ ErrorCode MeasureColumns(PCDataBase& data, const std::vector<int>& indices, Colu
 
 }  // namespace
 
-double ComputeNormalConsistency(std::span<const RyGeVector3d> normals)
+double ComputeNormalConsistency(std::span<RyGeVector3d> normals)
 {
-    const std::size_t n = normals.size();
+    const auto n = static_cast<double>(normals.size());
     if (n < 4) return 0.0;
     double sum = 0.0;
-    for (std::size_t i = 0; i < n; ++i) {
-        for (std::size_t j = i + 1; j < n; ++j)
-            sum += std::abs(normals[i].dotProduct(normals[j]));
+    while (!normals.empty()) {
+        const std::size_t alike = GatherAlike(normals);
+        const std::span<const RyGeVector3d> group = normals.first(alike), others = normals.subspan(alike);
+        sum += SumOfProducts(group);
+        for (const RyGeVector3d& a : group) {
+            for (const RyGeVector3d& b : others)
+                sum += std::abs(a.dotProduct(b));
+        }
+        normals = normals.subspan(alike);
     }
-    return sum / (0.5 * static_cast<double>(n) * static_cast<double>(n - 1));
+    return sum / (0.5 * n * (n - 1.0));
 }
 
 ErrorCode ComputeClusterFeatures(PCDataBase& data, const std::vector<int>& indices, ClusterFeatures& features,

@@ -22,6 +22,7 @@ ErrorCode ComputeClusterFeatures(PCDataBase& data, const std::vector<int>& indic
                                  Progress& progress);
 
 /// How much normals agree, from 0 to 1, whatever their signs: the mean over all pairs. 0 for fewer than 4.
-double ComputeNormalConsistency(std::span<const RyGeVector3d> normals);
+/// Changes their order and signs.
+double ComputeNormalConsistency(std::span<RyGeVector3d> normals);
 
 }  // namespace Norvane::Ko::detail

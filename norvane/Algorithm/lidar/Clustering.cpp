@@ -1,6 +1,3 @@
-#include <algorithm>
-#include <numeric>
-
 #include "norvane/Algorithm/lidar/LinearPredictGroundFilter.h"
 #include "norvane/Algorithm/lidar/SSKernelKMCluster.h"
 #include "norvane/Algorithm/lidar/SwarmBeeCluster.h"
@@ -14,12 +11,6 @@ namespace {
 using namespace detail;
 
 constexpr const char* stage = "Classifying";
-
-bool ArePoints(const std::vector<int>& indices, const PCDataBase& data)
-{
-    return std::ranges::all_of(indices,
-                               [&](int i) { return i >= 0 && static_cast<std::size_t>(i) < data.size(); });
-}
 
 ErrorCode RunClustering(LiDARClustering& clustering, PCDataBase& data, const std::vector<int>& indices,
                         const CategoryClusteringOption& option, ClusterSolution& result, Progress& progress,
@@ -36,20 +27,6 @@ void AppendPointClasses(PCDataBase& data, std::vector<std::uint8_t>& classes)
 {
     for (const PCPoint& record : RecordsOf(data))
         classes.push_back(record.classCode);
-}
-
-/// All points, or those that are not ground.
-ErrorCode ChooseSamples(PCDataBase& data, const GroundFilterOption& filterOption, bool filterGround,
-                        std::vector<int>& samples, Progress& progress)
-{
-    if (!filterGround) {
-        samples.resize(data.size());
-        std::iota(samples.begin(), samples.end(), 0);
-        return ErrorCode::Success;
-    }
-    Progress filtering;
-    progress.createSubProgress(0.5, filtering);
-    return RunLinearPredictGroundFilter(data, filterOption, samples, filtering);
 }
 
 }  // namespace
@@ -81,11 +58,12 @@ ErrorCode UnSupervisedClusteringEx(PCDataHandle& handle, const GroundFilterOptio
     if (data == nullptr) return ErrorCode::InvalidInput;
 
     std::vector<int> samples;
-    ErrorCode code = ChooseSamples(*data, filterOption, option.filterGroundFirst, samples, frame.progress());
+    Progress selecting;
+    frame.progress().createSubProgress(0.5, selecting);
+    ErrorCode code = SelectPoints(*data, filterOption, option.filterGroundFirst, samples, selecting);
     if (code != ErrorCode::Success) return code;
     SwarmBeeCluster clustering;
-    code = RunClustering(clustering, *data, samples, option, result, frame.progress(),
-                         option.filterGroundFirst ? 0.4 : 0.9);
+    code = RunClustering(clustering, *data, samples, option, result, frame.progress(), 0.4);
     if (code != ErrorCode::Success) return code;
 
     const std::size_t firstClass = result.pointClasses.size();

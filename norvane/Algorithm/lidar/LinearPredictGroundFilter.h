@@ -32,4 +32,8 @@ private:
 ErrorCode RunLinearPredictGroundFilter(PCDataBase& data, const GroundFilterOption& option,
                                        std::vector<int>& nonGroundIndices, Progress& progress);
 
+/// The same if `filterGround` says so, otherwise appends all indices.
+ErrorCode SelectPoints(PCDataBase& data, const GroundFilterOption& option, bool filterGround,
+                       std::vector<int>& indices, Progress& progress);
+
 }  // namespace Norvane::Ko

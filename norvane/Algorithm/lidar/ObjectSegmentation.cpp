@@ -181,13 +181,11 @@ ErrorCode LiDARObjectSegmentEx(PCDataHandle& handle, const std::vector<int>& ind
     ErrorCode code = ErrorCode::Success;
     PCDataBase* data = PrepareData(frame, handle, option, code);
     if (data == nullptr) return code;
-    const std::span<const PCPoint> records = RecordsOf(*data);
-    const auto isPoint = [&](int i) { return i >= 0 && static_cast<std::size_t>(i) < records.size(); };
-    if (!std::ranges::all_of(indices, isPoint)) return ErrorCode::InvalidInput;
+    if (!ArePoints(indices, *data)) return ErrorCode::InvalidInput;
 
     Progress segmenting;
     frame.progress().createSubProgress(0.9, segmenting);
-    return SegmentLiDARObjects(records, indices, option, result, segmenting);
+    return SegmentLiDARObjects(RecordsOf(*data), indices, option, result, segmenting);
 }
 
 ErrorCode LiDARDataSegmentEx(PCDataHandle& handle, const GroundFilterOption& filterOption,
@@ -200,15 +198,10 @@ ErrorCode LiDARDataSegmentEx(PCDataHandle& handle, const GroundFilterOption& fil
     if (data == nullptr) return code;
 
     std::vector<int> indices;
-    if (option.filterGround != 0) {
-        Progress filtering;
-        frame.progress().createSubProgress(0.6, filtering);
-        code = RunLinearPredictGroundFilter(*data, filterOption, indices, filtering);
-        if (code != ErrorCode::Success) return code;
-    } else {
-        indices.resize(data->size());
-        std::iota(indices.begin(), indices.end(), 0);
-    }
+    Progress selecting;
+    frame.progress().createSubProgress(0.6, selecting);
+    code = SelectPoints(*data, filterOption, option.filterGround != 0, indices, selecting);
+    if (code != ErrorCode::Success) return code;
     Progress segmenting;
     frame.progress().createSubProgress(0.3, segmenting);
     return SegmentLiDARObjects(RecordsOf(*data), indices, option, result, segmenting);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <cstddef>
 #include <span>
 
 #include "norvane/api/PointData.h"
@@ -11,6 +13,14 @@ inline std::span<PCPoint> RecordsOf(PCDataBase& data)
 {
     if (data.size() == 0) return {};
     return {&data.getPCPoint(0), data.size()};
+}
+
+/// Whether each index of a host's list names a point of the data.
+inline bool ArePoints(std::span<const int> indices, const PCDataBase& data)
+{
+    const std::size_t size = data.size();
+    return std::ranges::all_of(indices,
+                               [size](int i) { return i >= 0 && static_cast<std::size_t>(i) < size; });
 }
 
 }  // namespace Norvane::Ko::detail

@@ -1,8 +1,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <limits>
+#include <cmath>
 #include <numeric>
+#include <random>
 
 #include "norvane/Algorithm/lidar/ClusterFeatures.h"
 #include "norvane/api/Lidar.h"
@@ -183,10 +184,25 @@ TEST(ClusterFeatures, ScaleWithTheUsualHeights)
 
 TEST(ClusterFeatures, NormalConsistency)
 {
+    std::mt19937 random(1);
+    std::normal_distribution<double> coordinate;
+    std::vector<RyGeVector3d> anyDirections(200);
+    for (RyGeVector3d& normal : anyDirections)
+        normal = RyGeVector3d(coordinate(random), coordinate(random), coordinate(random)).normalized();
     const RyGeVector3d x{1, 0, 0}, z{0, 0, 1};
-    EXPECT_EQ(detail::ComputeNormalConsistency(std::vector{z, z, z}), 0.0);
-    EXPECT_EQ(detail::ComputeNormalConsistency(std::vector{z, -z, z, -z}), 1.0);
-    EXPECT_NEAR(detail::ComputeNormalConsistency(std::vector{z, x, z, x}), 1.0 / 3.0, 1e-15);
+    for (std::vector<RyGeVector3d> normals : {std::vector{z, -z, z, -z}, std::vector{z, x, z, x},
+                                              std::vector<RyGeVector3d>{{}, z, x, -z}, anyDirections})
+    {
+        double sum = 0.0;
+        int pairs = 0;
+        for (std::size_t i = 0; i < normals.size(); ++i) {
+            for (std::size_t j = 0; j < i; ++j, ++pairs)
+                sum += std::abs(normals[i].dotProduct(normals[j]));
+        }
+        EXPECT_NEAR(detail::ComputeNormalConsistency(normals), sum / pairs, 1e-12);
+    }
+    std::vector<RyGeVector3d> three = {z, z, z};
+    EXPECT_EQ(detail::ComputeNormalConsistency(three), 0.0);
 }
 
 }  // namespace
