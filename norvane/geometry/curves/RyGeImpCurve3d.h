@@ -48,6 +48,9 @@ struct IntervalWithEnds {
     RyGePoint3d start, end;
 };
 
+/// Where a point lies as to a closed curve. It is undecided on the curve itself.
+enum class PointLocation { inside, outside, undecided };
+
 class RyGeImpCurve3d;
 using CurvePieces = std::pair<std::unique_ptr<RyGeImpCurve3d>, std::unique_ptr<RyGeImpCurve3d>>;
 
@@ -135,6 +138,14 @@ public:
     /// Whether a point of the carrier lies within the interval.
     virtual bool isOnWithinBounds(const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const;
     virtual double paramOf(const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const;
+
+    /// Whether the curve, seen along the Z axis, runs around a point, and in which direction. When it runs
+    /// around it several times, only an odd number counts as inside. `counterClockwise` is set only inside.
+    PointLocation classifyPoint2d(const RyGePoint2d& point, bool& counterClockwise,
+                                  const RyGeTol& tol = RyGeDefaultTol) const;
+    /// Looks from a point near the middle of the curve towards +x, also along the Z axis. 0 when the curve
+    /// runs downwards there and the ray crosses the rest of it an even number of times, otherwise 1.
+    int rayParityFromCurvePoint() const;
 
     // Shape.
 
