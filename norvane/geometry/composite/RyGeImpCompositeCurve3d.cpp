@@ -226,6 +226,21 @@ bool SetPlaneThroughLines(RyGeImpPlanarEnt& plane, const RyGeImpLinearEnt3d& a, 
 
 }  // namespace
 
+std::unique_ptr<RyGeImpEntity3d> RyGeImpCompositeCurve3d::projectOnPlane(const RyGeImpPlanarEnt& plane,
+                                                                         const RyGeVector3d& direction,
+                                                                         const RyGeTol& tol) const
+{
+    if (components_.empty() || direction.isPerpendicularWithin(PlaneNormal(plane))) return nullptr;
+    auto joined = std::make_unique<RyGeImpCompositeCurve3d>();
+    forEachCurve([&](const RyGeImpCurve3d& curve, int) {
+        const std::unique_ptr<RyGeImpEntity3d> projection = curve.projectOnPlane(plane, direction, tol);
+        if (projection && projection->isKindOf(EntityKind::curve, false))
+            joined->append(static_cast<const RyGeImpCurve3d&>(*projection));
+    });
+    if (joined->componentCount() > 0) return joined;
+    return std::make_unique<RyGeImpPosition3d>(evalPoint(interval_.lower).projectAlong(plane, direction));
+}
+
 bool RyGeImpCompositeCurve3d::isPlanar(RyGeImpPlanarEnt& plane, const RyGeTol& tol) const
 {
     // Until something shows which plane it is there may be a line that lies in many.

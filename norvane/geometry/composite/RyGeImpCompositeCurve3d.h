@@ -59,6 +59,11 @@ public:
     CurvePointPair getClosestPointsToCurve(const RyGeImpCurve3d& other,
                                            const RyGeTol& tol = RyGeDefaultTol) const override;
 
+    /// The projected components, joined. Those of which only a point is left are left out.
+    std::unique_ptr<RyGeImpEntity3d> projectOnPlane(const RyGeImpPlanarEnt& plane,
+                                                    const RyGeVector3d& direction,
+                                                    const RyGeTol& tol = RyGeDefaultTol) const override;
+
     bool isPeriodic(double&, bool) const override { return false; }
     bool isPlanar(RyGeImpPlanarEnt& plane, const RyGeTol& tol = RyGeDefaultTol) const override;
     bool isLinear(RyGeImpLinearEnt3d& line, const RyGeTol& tol = RyGeDefaultTol) const override;

@@ -36,12 +36,13 @@ public:
         bool startsAbove = isAboveAt(from);
         for (std::size_t i = 1; i < ends.size(); ++i) {
             const bool endsAbove = isAboveAt(ends[i]);
-            // Behind a corner the curve has another direction.
-            const double justBefore = std::nextafter(ends[i], ends[i - 1]);
+            // At a corner itself the curve may have the direction of either side.
+            const double lower = std::nextafter(ends[i - 1], ends[i]);
+            const double upper = std::nextafter(ends[i], ends[i - 1]);
             samples_.reset(0);
-            SampleCurveToList(curve_, at_, ends[i - 1], justBefore, 2, samples_, 0, 0);
+            SampleCurveToList(curve_, at_, lower, upper, 2, samples_, 0, 0);
             const std::optional<int> crossings =
-                countOnPiece({ends[i - 1], justBefore, 0, samples_.tail(), startsAbove, endsAbove});
+                countOnPiece({lower, upper, 0, samples_.tail(), startsAbove, endsAbove});
             if (!crossings) return std::nullopt;
             sum += *crossings;
             startsAbove = endsAbove;

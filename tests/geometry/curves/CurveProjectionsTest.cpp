@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "norvane/geometry/arcs/Arcs.h"
+#include "norvane/geometry/composite/RyGeImpCompositeCurve3d.h"
 #include "norvane/geometry/kernel/PointEntities.h"
 #include "norvane/geometry/lines/Lines.h"
 #include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
@@ -34,8 +35,18 @@ struct CurveOfEachKind {
         std::vector<RyGePoint3d>{{0, -6, 0}, {1, -4, 3}, {3, -5, 1}, {4, -7, 0}, {6, -4, 2}}};
     RyGeImpPolyline3d polyline{std::vector<RyGePoint3d>{{7, 0, 0}, {8, 2, 1}, {8, 2, 5}, {6, 5, 2}}};
     FormulaCurve helix = Helix();
+    RyGeImpCompositeCurve3d joined;
 
-    std::vector<const RyGeImpCurve3d*> all() const { return {&segment, &arc, &spline, &polyline, &helix}; }
+    CurveOfEachKind()
+    {
+        joined.append(RyGeSegment3d({-9, 0, 0}, {-7, 0, 1}));
+        joined.append(RyGeImpEllipArc3d({-7, 1, 1}, {0, -1, 0}, {1, 0, 1}, 1, 1, 0, 2.0));
+    }
+
+    std::vector<const RyGeImpCurve3d*> all() const
+    {
+        return {&segment, &arc, &spline, &polyline, &helix, &joined};
+    }
 };
 
 double ApparentDistance(const RyGePoint3d& a, const RyGePoint3d& b, const RyGeVector3d& direction)
@@ -106,7 +117,7 @@ TEST(CurveProjections, ProjectionOnAPlane)
             for (const CurvePoint& sample : curve->samplePoints(20)) {
                 const RyGePoint3d expected = sample.point.projectAlong(plane, direction);
                 EXPECT_TRUE(projected.isOn(expected, {.pointTol = 1e-8}));
-                if (curve != &curves.polyline) {
+                if (curve != &curves.polyline && curve != &curves.joined) {
                     EXPECT_TRUE(
                         projected.evalPoint(sample.parameter).isEqualTo(expected, {.pointTol = 1e-9}));
                 }

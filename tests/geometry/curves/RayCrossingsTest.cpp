@@ -4,6 +4,7 @@
 #include <random>
 
 #include "norvane/geometry/arcs/Arcs.h"
+#include "norvane/geometry/composite/RyGeImpCompositeCurve3d.h"
 #include "norvane/geometry/lines/Lines.h"
 #include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
 #include "norvane/geometry/splines/RyGeImpPolyline3d.h"
@@ -73,6 +74,23 @@ TEST(RayCrossings, RaysThroughTheCornersOfAPolygon)
     };
     for (const auto& [point, expected] : cases)
         EXPECT_EQ(Classify(block, point), expected) << point.x << ", " << point.y;
+}
+
+TEST(RayCrossings, RaysAlongTheSidesOfASlot)
+{
+    constexpr double pi = 3.14159265358979323846;
+    RyGeImpCompositeCurve3d slot;
+    slot.append(RyGeSegment3d({0, 0, 0}, {4, 0, 0}));
+    slot.append(RyGeImpEllipArc3d({4, 1, 0}, {0, -1, 0}, {1, 0, 0}, 1, 1, 0, pi));
+    slot.append(RyGeSegment3d({4, 2, 0}, {0, 2, 0}));
+    slot.append(RyGeImpEllipArc3d({0, 1, 0}, {0, 1, 0}, {-1, 0, 0}, 1, 1, 0, pi));
+    for (const double y : {0.0, 2.0, 1.0}) {
+        EXPECT_EQ(Classify(slot, {-3, y}), 0) << y;
+        EXPECT_EQ(Classify(slot, {2, y}), y == 1.0 ? 1 : 2) << y;
+        EXPECT_EQ(Classify(slot, {7, y}), 0) << y;
+    }
+    EXPECT_EQ(Classify(slot, {4.7, 1.7}), 1);
+    EXPECT_EQ(Classify(slot, {4.8, 1.8}), 0);
 }
 
 TEST(RayCrossings, AgreeWithTheAngleAroundThePoint)
