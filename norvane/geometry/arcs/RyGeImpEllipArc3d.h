@@ -78,11 +78,10 @@ public:
     /// A circle has none for its centre and for points outside its plane.
     bool getPerpendicularFoot(const RyGePoint3d& point, double& param,
                               const RyGeTol& tol = RyGeDefaultTol) const override;
-    /// The point that lands on `projected`, a point of `plane`, when the arc is projected along `direction`.
-    /// None when the projection leaves no more than a segment of the ellipse, or lies elsewhere.
+    /// None when the projection leaves no more than a segment of the ellipse.
     std::optional<CurvePoint> pointFromProjection(const RyGePoint3d& projected, const RyGeImpPlanarEnt& plane,
                                                   const RyGeVector3d& direction,
-                                                  const RyGeTol& tol = RyGeDefaultTol) const;
+                                                  const RyGeTol& tol = RyGeDefaultTol) const override;
 
     bool isOnWithParam(const RyGePoint3d& point, double& param,
                        const RyGeTol& tol = RyGeDefaultTol) const override;

@@ -50,6 +50,18 @@ CurvePointPair RyGeImpCurve3d::getProjectedClosestPointsToCurve(const RyGeImpCur
     return {getProjectedClosestPointToPoint(onOther.point, direction, tol), onOther};
 }
 
+std::optional<CurvePoint> RyGeImpCurve3d::pointFromProjection(const RyGePoint3d& projected,
+                                                              const RyGeImpPlanarEnt& plane,
+                                                              const RyGeVector3d& direction,
+                                                              const RyGeTol& tol) const
+{
+    if (direction.isPerpendicularWithin(PlaneNormal(plane))) return std::nullopt;
+    const CurvePoint source = getProjectedClosestPointToPoint(projected, direction, tol);
+    const RyGePoint3d landing = source.point.projectAlong(plane, direction);
+    if (!landing.isEqualTo(projected, TolNear(source.point, projected, tol))) return std::nullopt;
+    return source;
+}
+
 std::unique_ptr<RyGeImpEntity3d> RyGeImpCurve3d::projectOnPlane(const RyGeImpPlanarEnt& plane,
                                                                 const RyGeVector3d& direction,
                                                                 const RyGeTol& tol) const

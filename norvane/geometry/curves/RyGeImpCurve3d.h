@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 #include <utility>
 #include <vector>
@@ -122,6 +123,13 @@ public:
     virtual std::unique_ptr<RyGeImpEntity3d> projectOnPlane(const RyGeImpPlanarEnt& plane,
                                                             const RyGeVector3d& direction,
                                                             const RyGeTol& tol = RyGeDefaultTol) const;
+
+    /// The point that lands on `projected`, a point of `plane`, when the curve is projected along
+    /// `direction`.
+    virtual std::optional<CurvePoint> pointFromProjection(const RyGePoint3d& projected,
+                                                          const RyGeImpPlanarEnt& plane,
+                                                          const RyGeVector3d& direction,
+                                                          const RyGeTol& tol = RyGeDefaultTol) const;
 
     /// A parameter at which the way to `point` is perpendicular to the curve, or has no length: the one
     /// nearest to `param`, which receives it. False when there is none.

@@ -122,11 +122,14 @@ TEST(CurveProjections, ProjectionOnAPlane)
                         projected.evalPoint(sample.parameter).isEqualTo(expected, {.pointTol = 1e-9}));
                 }
             }
-            for (const CurvePoint& sample : projected.samplePoints(20))
-                EXPECT_NEAR(curve->getProjectedClosestPointToPoint(sample.point, direction)
-                                .point.projectAlong(plane, direction)
-                                .distanceTo(sample.point),
-                            0.0, 1e-7);
+            for (const CurvePoint& sample : projected.samplePoints(20)) {
+                const auto source = curve->pointFromProjection(sample.point, plane, direction);
+                ASSERT_TRUE(source);
+                EXPECT_TRUE(curve->isOn(source->point, {.pointTol = 1e-8}));
+                EXPECT_TRUE(
+                    source->point.projectAlong(plane, direction).isEqualTo(sample.point, {.pointTol = 1e-9}));
+            }
+            EXPECT_FALSE(curve->pointFromProjection(plane.evalPoint(90, 0), plane, direction));
         }
     }
 }
