@@ -20,11 +20,6 @@ std::vector<double> KnotsAt(std::span<const double> params, int multiplicity)
     return knots;
 }
 
-CubicSpline StandingPoint(double param, const RyGePoint3d& point)
-{
-    return {KnotsAt(std::vector<double>{param, param + 1.0}, 1), std::vector<RyGePoint3d>(4, point)};
-}
-
 /// At knot m, only three B-splines are not zero.
 Row RowThrough(const RyGePoint3d& point, const double* knot)
 {
@@ -56,8 +51,6 @@ CubicSpline InterpolatePoints(std::span<const double> params, std::span<const Ry
                               const RyGeVector3d& startTangent, const RyGeVector3d& endTangent)
 {
     const std::size_t n = points.size();
-    if (n == 1) return StandingPoint(params[0], points[0]);
-
     CubicSpline spline{KnotsAt(params, 1), std::vector<RyGePoint3d>(n + 2)};
     spline.points.front() = points.front();
     spline.points.back() = points.back();

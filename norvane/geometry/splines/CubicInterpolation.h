@@ -13,7 +13,7 @@ struct CubicSpline {
     std::vector<RyGePoint3d> points;
 };
 
-// Both splines are at each of the points at its parameter. There is at least one point, and the parameters
+// Both splines are at each of the points at its parameter. There are at least two points, and the parameters
 // ascend. A tangent is the derivative by the parameter.
 
 /// The spline with two smooth derivatives. Where an end has no tangent, but a zero vector, the second

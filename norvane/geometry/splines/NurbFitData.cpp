@@ -22,7 +22,13 @@ CubicSpline Interpolate(RyGeImpFitData3d data)
 {
     if (data.tangents().size() > 2)
         return InterpolateTangents(FitParams(data), FitPoints(data), data.tangents());
+    const double from = data.startParam(), to = data.endParam();
     data.removeCoincidentPoints();
+    if (data.controlPointCount() == 1) {
+        const std::array<double, 2> ends = {from, to > from ? to : from + 1.0};
+        const RyGePoint3d point = data.controlPointAt(0);
+        return InterpolatePoints(ends, std::array{point, point}, {}, {});
+    }
     return InterpolatePoints(FitParams(data), FitPoints(data), data.startTangent(), data.endTangent());
 }
 
@@ -154,6 +160,7 @@ CubicSpline RyGeImpNurbCurve3d::interpolateBetweenCorners(const RyGeImpFitData3d
     CubicSpline result;
     int first = 0;
     for (const int last : ends) {
+        if (!(params[first] < params[last])) continue;  // the points are one, and so are their corners
         RyGeImpNurbCurve3d piece = *this;
         if (hasSameKnots && fits(data, params, first, last)) {
             piece.clampTo(params[first], params[last]);
@@ -168,14 +175,15 @@ CubicSpline RyGeImpNurbCurve3d::interpolateBetweenCorners(const RyGeImpFitData3d
                        {piece.points_.begin(), piece.points_.end()});
         first = last;
     }
-    return result;
+    return result.points.empty() ? Interpolate(data) : result;
 }
 
 void RyGeImpNurbCurve3d::buildFitData(std::optional<KnotParametrization> preferred)
 {
     fitData_.reset();
     if (degree_ != 3 || isEmpty()) return;
-    const std::vector<KnotGroup> groups = knotGroupsInRange();
+    std::vector<KnotGroup> groups = knotGroupsInRange();
+    groups.front().multiplicity = groups.back().multiplicity = 1;  // an end is no corner
     const std::vector<double> params = ValuesOf(groups);
     std::vector<RyGePoint3d> points;
     std::vector<RyGeVector3d> tangents;

@@ -177,6 +177,11 @@ TEST(FitData, PointsThatRepeatDoNoHarm)
     std::vector<RyGePoint3d> repeated = zigzag;
     repeated.insert(repeated.begin() + 2, 3, zigzag[1]);
     ExpectPasses(RyGeImpNurbCurve3d(RyGeImpFitData3d(repeated)), zigzag);
+    for (const KnotParametrization parametrization : {chordLength, uniform}) {
+        RyGeImpFitData3d corner({std::vector<RyGePoint3d>{p, p, {2, 3, 4}, {5, 5, 5}}}, parametrization);
+        corner.setCornerIndices({1});
+        ExpectPasses(RyGeImpNurbCurve3d(corner), {p, {2, 3, 4}, {5, 5, 5}});
+    }
     RyGeImpFitData3d sameParams(zigzag);
     ASSERT_TRUE(sameParams.setFitParams(std::vector<double>{0, 1, 1, 2, 3}));
     ExpectPasses(RyGeImpNurbCurve3d(sameParams), {zigzag[0], zigzag[1], zigzag[3], zigzag[4]});
