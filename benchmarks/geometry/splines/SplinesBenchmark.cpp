@@ -100,5 +100,29 @@ void Length(benchmark::State& state)
 }
 BENCHMARK(Length)->Arg(10)->Arg(1000);
 
+/// A curve through `state.range(0)` points that may pass them at a small distance.
+void ThroughFitPoints(benchmark::State& state)
+{
+    const RyGeImpNurbCurve3d path = WindingCurve(state.range(0) - 3, false);
+    const RyGeImpFitData3d data({&path.controlPointAt(0), static_cast<std::size_t>(state.range(0))},
+                                KnotParametrization::chordLength, {0.01, 1e-12});
+    for (auto _ : state)
+        benchmark::DoNotOptimize(RyGeImpNurbCurve3d(data).controlPointCount());
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(ThroughFitPoints)->Arg(1000)->Arg(100000);
+
+void ElevateDegree(benchmark::State& state)
+{
+    const RyGeImpNurbCurve3d curve = WindingCurve(state.range(0), false);
+    for (auto _ : state) {
+        RyGeImpNurbCurve3d higher = curve;
+        higher.elevateDegree(1);
+        benchmark::DoNotOptimize(higher.controlPointCount());
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(ElevateDegree)->Arg(100)->Arg(10000);
+
 }  // namespace
 }  // namespace Norvane::Ko::detail
