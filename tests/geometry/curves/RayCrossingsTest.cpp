@@ -72,8 +72,12 @@ TEST(RayCrossings, RaysThroughTheCornersOfAPolygon)
         {{5, 1}, 0}, {{2, 2}, 0}, {{2, 1.5}, 0}, {{0.5, 1.5}, 1}, {{3.5, 1.5}, 1},
         {{2, 1}, 2}, {{4, 1}, 2}, {{3.5, 2}, 2}, {{2, 0.5}, 1},
     };
-    for (const auto& [point, expected] : cases)
+    RyGeImpPolyline3d farAway = block;
+    farAway.translateBy({400000.1, 5600000.3, 0});
+    for (const auto& [point, expected] : cases) {
         EXPECT_EQ(Classify(block, point), expected) << point.x << ", " << point.y;
+        EXPECT_EQ(Classify(farAway, {point.x + 400000.1, point.y + 5600000.3}), expected);
+    }
 }
 
 TEST(RayCrossings, RaysAlongTheSidesOfASlot)
@@ -91,6 +95,18 @@ TEST(RayCrossings, RaysAlongTheSidesOfASlot)
     }
     EXPECT_EQ(Classify(slot, {4.7, 1.7}), 1);
     EXPECT_EQ(Classify(slot, {4.8, 1.8}), 0);
+}
+
+TEST(RayCrossings, UndefinedInputComesBackAtOnce)
+{
+    const RyGeImpEllipArc3d circle;
+    for (const double x : {std::nan(""), HUGE_VAL, -HUGE_VAL, 1e300, -1e300}) {
+        EXPECT_EQ(Classify(circle, {x, 0.5}), 0) << x;
+        EXPECT_EQ(Classify(circle, {0.5, x}), 0) << x;
+        EXPECT_NE(Classify(RyGeImpEllipArc3d({x, 0, 0}, {1, 0, 0}, {0, 1, 0}, 1, 1), {0.5, 0.5}), 1) << x;
+    }
+    EXPECT_EQ(Classify(RyGeImpPolyline3d(), {1, 1}), 0);
+    EXPECT_EQ(Classify(RyGeImpCompositeCurve3d(), {1, 1}), 0);
 }
 
 TEST(RayCrossings, AgreeWithTheAngleAroundThePoint)
