@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <limits>
 #include <optional>
 
@@ -360,6 +361,17 @@ CurvePieces RyGeImpCompositeCurve3d::splitAtParam(double param) const
         return result;
     };
     return {piece(interval_.lower, param), piece(param, interval_.upper)};
+}
+
+std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCompositeCurve3d::getComponentCurves() const
+{
+    std::vector<std::unique_ptr<RyGeImpCurve3d>> components;
+    forEachCurve([&components](const RyGeImpCurve3d& curve, int) {
+        std::vector<std::unique_ptr<RyGeImpCurve3d>> own = curve.getComponentCurves();
+        if (own.empty()) own.push_back(CopyOf<RyGeImpCurve3d>(curve));
+        std::ranges::move(own, std::back_inserter(components));
+    });
+    return components;
 }
 
 std::vector<double> RyGeImpCompositeCurve3d::getStretches() const

@@ -76,6 +76,7 @@ public:
 
     /// Both pieces keep their parameters.
     CurvePieces splitAtParam(double param) const override;
+    std::vector<std::unique_ptr<RyGeImpCurve3d>> getComponentCurves() const override;
     std::vector<double> getBreakParams(const RyGeTol& tol = RyGeDefaultTol) const override;
     std::vector<double> getStretches() const override;
 

@@ -75,6 +75,21 @@ bool RyGeImpCurve3d::hasCornerAt(double param, const RyGeTol& tol) const
            (behind - before).length() > near.pointTol * std::max(1.0, before.length());
 }
 
+std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getComponentCurves() const
+{
+    std::vector<double> ends = getBreakParams();
+    if (ends.empty()) return {};
+    const RyGeInterval interval = getInterval();
+    ends.insert(ends.begin(), interval.lower);
+    ends.push_back(interval.upper);
+    std::vector<std::unique_ptr<RyGeImpCurve3d>> components;
+    for (std::size_t i = 1; i < ends.size(); ++i) {
+        components.push_back(CopyOf<RyGeImpCurve3d>(*this));
+        components.back()->setInterval({ends[i - 1], ends[i]});
+    }
+    return components;
+}
+
 double RyGeImpCurve3d::distanceToSurface(const RyGeImpSurface& surface, const RyGeTol& tol) const
 {
     return surface.distanceToCurve(*this, tol);

@@ -208,6 +208,10 @@ public:
     /// The parameters at which the curve has a corner.
     virtual std::vector<double> getBreakParams(const RyGeTol& = RyGeDefaultTol) const { return {}; }
 
+    /// New curves for what this one is made of: the segments of a polyline, the components of a composite
+    /// curve, the pieces between the corners of any other. None for a smooth curve.
+    virtual std::vector<std::unique_ptr<RyGeImpCurve3d>> getComponentCurves() const;
+
     /// The interval in stretches, by their ends: at least from corner to corner. They are short enough that
     /// one can tell how the curve runs from a few places on each.
     virtual std::vector<double> getStretches() const;

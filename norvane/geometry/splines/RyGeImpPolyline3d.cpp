@@ -1,6 +1,7 @@
 #include "norvane/geometry/splines/RyGeImpPolyline3d.h"
 
 #include "norvane/geometry/kernel/PointEntities.h"
+#include "norvane/geometry/lines/RyGeImpLinearEnt3d.h"
 #include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
 #include "norvane/geometry/splines/PointBox.h"
 
@@ -173,4 +174,16 @@ std::unique_ptr<RyGeImpEntity3d> RyGeImpPolyline3d::projectOnPlane(const RyGeImp
     polyline->removeCoincidentPoints(tol);
     if (polyline->controlPointCount() > 1) return polyline;
     return std::make_unique<RyGeImpPosition3d>(vertices[0]);
+}
+
+std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpPolyline3d::getComponentCurves() const
+{
+    const RyArray<RyGePoint3d> points = pointsWithin(interval_.lower, interval_.upper);
+    std::vector<std::unique_ptr<RyGeImpCurve3d>> segments;
+    for (int i = 1; i < points.logicalLength(); ++i) {
+        segments.push_back(
+            std::make_unique<RyGeImpLinearEnt3d>(points[i - 1], points[i] - points[i - 1], true, true));
+        if (is2d()) segments.back()->setTypeCode(-EntityKind::segment2d);
+    }
+    return segments;
 }

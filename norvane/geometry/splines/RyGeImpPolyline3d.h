@@ -49,6 +49,7 @@ public:
     double length(double fromParam, double toParam, double tol = RyGeDefaultTol.pointTol) const override;
     RyGeImpBoundBlock3d boundBlockOverInterval(const RyGeInterval& interval, bool oriented) const override;
     CurvePieces splitAtParam(double param) const override;
+    std::vector<std::unique_ptr<RyGeImpCurve3d>> getComponentCurves() const override;
 
 protected:
     /// The same as `updateParams`, from vertex `first` on.

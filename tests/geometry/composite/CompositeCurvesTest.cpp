@@ -140,6 +140,25 @@ TEST(CompositeCurve, Joins)
     EXPECT_FALSE(copy->isEqualTo(*two));
 }
 
+TEST(CompositeCurve, Components)
+{
+    const RyGePoint3d vertices[] = {{0, 0, 0}, {2, 0, 0}, {2, 3, 0}};
+    const RyGeImpPolyline3d polyline(vertices);
+    EXPECT_EQ(polyline.getComponentCurves().size(), 2u);
+    EXPECT_TRUE(Segment({0, 0, 0}, {1, 0, 0}).getComponentCurves().empty());
+
+    RyGeImpCompositeCurve3d path;
+    path.append(polyline);
+    path.append(RyGeCircularArc3d({1, 3, 0}, {0, 0, 1}, {1, 0, 0}, 1.0, 0.0, pi / 2));
+    EXPECT_NEAR(path.breakAt(1), 5.0, 1e-9);
+    path.setInterval({1.0, 5.5});
+    const auto components = path.getComponentCurves();
+    ASSERT_EQ(components.size(), 3u);
+    ExpectPoint(components[0]->getIntervalWithEnds().start, {1, 0, 0});
+    ExpectPoint(components[1]->getIntervalWithEnds().end, {2, 3, 0});
+    ExpectPoint(components[2]->getIntervalWithEnds().end, path.evalPoint(5.5));
+}
+
 TEST(CompositeCurve, WithoutLength)
 {
     RyGeImpCompositeCurve3d empty;
