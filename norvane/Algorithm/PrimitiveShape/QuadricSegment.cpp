@@ -57,7 +57,6 @@ public:
 
     void addAround(const std::vector<std::size_t>& border, FreePoints& points)
     {
-        std::erase_if(seeds_, [&](std::size_t i) { return !points.isFree(i); });
         for (const std::size_t i : border) {
             points.forEachNeighbour(i, [&](std::size_t neighbour) {
                 if (isListed_[neighbour]) return;
@@ -66,13 +65,15 @@ public:
             });
         }
     }
-    /// Nothing when there are none left.
-    std::optional<std::size_t> draw()
+    /// Nothing when none of them is free any more.
+    std::optional<std::size_t> draw(const FreePoints& points)
     {
-        if (seeds_.empty()) return std::nullopt;
-        const std::size_t seed = DrawFrom(seeds_);
-        isListed_[seed] = false;
-        return seed;
+        while (!seeds_.empty()) {
+            const std::size_t seed = DrawFrom(seeds_);
+            isListed_[seed] = false;
+            if (points.isFree(seed)) return seed;
+        }
+        return std::nullopt;
     }
 
 private:
@@ -127,7 +128,7 @@ std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataB
     SeedRuntimeRandomFromTime();
     const auto drawSeed = [&]() -> std::optional<std::size_t> {
         if (surfaces.empty()) return RandomIndex(static_cast<int>(count));
-        return pending.draw();
+        return pending.draw(points);
     };
 
     std::size_t taken = 0;
@@ -154,7 +155,8 @@ std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataB
         failures = 0;
         taken += region.size();
         progress.setProgress(static_cast<double>(taken) / static_cast<double>(count));
-        pending.addAround(region.border, points);
+        // A wall touches much that has nothing to do with the pipe: the search ends there.
+        if (grown->prototype->Identifier() != planeIdentifier) pending.addAround(region.border, points);
         if (region.size() <= minSupport_) continue;
         std::unique_ptr<PrimitiveShape> shape = FitRegion(*grown->prototype, region, true);
         if (!shape) break;

@@ -159,10 +159,11 @@ TEST(ExtractPipe, BranchOfATee)
     EXPECT_LE(Deviation(toTheAxis, pipe), spacing);
 }
 
-TEST(ExtractPipe, WallsAreNoPipes)
+TEST(ExtractPipe, WallsAreNoPipesAndLeadToNone)
 {
     const PipeRoute route = PipeRoute({0, 0, 0}, x, radius).straight(1).bend(y, bend).straight(1);
-    Scene scene = Scan({route});
+    const PipeRoute other = PipeRoute({0, -0.5, 0}, x, radius).straight(1);
+    Scene scene = Scan({route, other});
     scene.addRectangle({0, -1, -0.5}, {0, 3, 0}, {0, 0, 1});
     scene.addRectangle({0, route.position().y, -0.5}, {2, 0, 0}, {0, 0, 1});
     scene.shuffle();
