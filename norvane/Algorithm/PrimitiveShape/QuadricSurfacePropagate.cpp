@@ -1,7 +1,12 @@
 #include "norvane/Algorithm/PrimitiveShape/QuadricSurfacePropagate.h"
 
+#include <algorithm>
+#include <initializer_list>
 #include <numeric>
 
+#include "norvane/Algorithm/PrimitiveShape/ConePrimitive.h"
+#include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
+#include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
 #include "norvane/platform/RuntimeRandom.h"
 
 using namespace Norvane::Ko::detail;
@@ -58,6 +63,22 @@ std::unique_ptr<PrimitiveShape> QuadricSurfacePropagate::Grow(FreePoints& points
     return FitRegion(*prototype_, region_, options_.computeExtent);
 }
 
+namespace {
+
+/// Whether the cylinder is only a band of another surface: of a tank's end, a reducer or an elbow.
+bool IsBandOfOther(const Primitive& cylinder, const SurfaceRegion& region)
+{
+    SpherePrimitive sphere;
+    ConePrimitive cone;
+    TorusPrimitive torus;
+    const std::initializer_list<Primitive*> others = {&sphere, &cone, &torus};
+    return std::ranges::any_of(others, [&](Primitive* other) {
+        return FitRegion(*other, region) && IsClearlyNearer(*other, cylinder, region);
+    });
+}
+
+}  // namespace
+
 Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(const QSDetectSetup& setup, PCDataBase* data,
                                                           std::vector<PrimitiveShape*>& shapes,
                                                           Progress& progress)
@@ -83,7 +104,8 @@ Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(const QSDetectSetup& s
         } else if ((shape = worker.Grow(points, seed, progress))) {
             failures = 0;
             if (setup.prototype->Identifier() == cylinder && worker.region_.size() > mostPointsOfRemnants &&
-                IsClearlyCurved(*setup.prototype, worker.region_))
+                IsClearlyCurved(*setup.prototype, worker.region_) &&
+                !IsBandOfOther(*setup.prototype, worker.region_))
                 shapes.push_back(shape.release());
         }
         if (progress.isCancelled()) return ErrorCode::Cancelled;

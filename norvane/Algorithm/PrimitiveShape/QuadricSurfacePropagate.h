@@ -45,9 +45,9 @@ public:
     /// The points of the last surface that has grown.
     const Norvane::Ko::detail::SurfaceRegion& region() const { return region_; }
 
-    /// Appends the cylinders of a scan that fit clearly better than a plane, each of more than 300 points,
-    /// until hardly any points are left or nothing grows any more. The caller deletes them. Other kinds of
-    /// surfaces take their points, but are not told. Seeds are drawn at random.
+    /// Appends the cylinders of a scan that no other surface fits clearly better, each of more than 300
+    /// points, until hardly any points are left or nothing grows any more. The caller deletes them. Other
+    /// kinds of surfaces take their points, but are not told. Seeds are drawn at random.
     static Norvane::Ko::ErrorCode DetectAll(const QSDetectSetup& setup, Norvane::Ko::PCDataBase* data,
                                             std::vector<PrimitiveShape*>& shapes,
                                             Norvane::Ko::Progress& progress);

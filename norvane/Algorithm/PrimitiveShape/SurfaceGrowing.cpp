@@ -134,12 +134,16 @@ double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& 
     });
 }
 
-bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region)
+bool IsClearlyNearer(const Primitive& surface, const Primitive& other, const SurfaceRegion& region)
 {
     constexpr double clearly = 1.2;
+    return SumOfDistances(other, region.points) > clearly * SumOfDistances(surface, region.points);
+}
+
+bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region)
+{
     PlanePrimitive plane;
-    return !FitRegion(plane, region) ||
-           SumOfDistances(plane, region.points) > clearly * SumOfDistances(surface, region.points);
+    return !FitRegion(plane, region) || IsClearlyNearer(surface, plane, region);
 }
 
 std::size_t DrawFrom(std::vector<std::size_t>& list)

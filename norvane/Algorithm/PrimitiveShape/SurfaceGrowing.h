@@ -108,6 +108,9 @@ bool GrowSurface(FreePoints& points, std::size_t seed, Primitive& surface, const
 
 double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& points);
 
+/// Whether the region lies clearly nearer to `surface` than to `other`.
+bool IsClearlyNearer(const Primitive& surface, const Primitive& other, const SurfaceRegion& region);
+
 /// Whether the region lies clearly nearer to `surface` than to any plane. Parts of walls often fit a curved
 /// surface, too.
 bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region);

@@ -197,19 +197,23 @@ TEST(ExtractPipe, AppendsUnlessItFails)
     EXPECT_EQ(detecting.messages.back(), "Pipe detecting");
 }
 
-TEST(DetectPipe, StraightPiecesOfAllPipesButNoWalls)
+TEST(DetectPipe, StraightPiecesOfAllPipesAndNothingElse)
 {
-    const PipeRoute runs[] = {PipeRoute({0, 0, 0.5}, x, radius).straight(1.5),
+    const PipeRoute runs[] = {PipeRoute({0, 0, 0.5}, x, radius).straight(1).bend(y, bend).straight(0.8),
                               PipeRoute({0, 0.5, 0.5}, y, radius).straight(1)};
     Scene scene = Scan({runs[0], runs[1]});
     scene.addRectangle({-0.5, -0.5, 0}, {2, 0, 0}, {0, 2, 0});
+    scene.addSphere({0.5, 1.0, 0.5}, 0.2);
     scene.shuffle();
     TestData data(scene.hostPoints());
     Pipe pipe;
     ASSERT_EQ(DetectPipe(data.handle, option, pipe, nullptr), ErrorCode::Success);
-    EXPECT_EQ(pipe.elements.size(), 2U);
-    for (const PipeRoute& run : runs)
-        EXPECT_LE(Deviation(run.pipe().elements[0], pipe), spacing);
+    EXPECT_EQ(pipe.elements.size(), 3U);
+    // The points of an elbow fit the pieces beside it for some way.
+    for (const PipeRoute& run : runs) {
+        EXPECT_LE(Deviation(run.pipe().elements.front(), pipe), bend);
+        EXPECT_LE(Deviation(run.pipe().elements.back(), pipe), bend);
+    }
 }
 
 }  // namespace
