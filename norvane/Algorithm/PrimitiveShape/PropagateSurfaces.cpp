@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <vector>
+
 #include "norvane/Algorithm/PrimitiveShape/ConePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
@@ -14,6 +17,15 @@ using namespace detail;
 
 namespace {
 
+/// Whether the region holds the very point of the scan that was picked. A stray point next to a wall isn't
+/// part of the wall, although the search starts from its neighbours.
+bool HoldsPick(PCDataBase& data, const Point3d& pick, const SurfaceRegion& region)
+{
+    std::vector<std::size_t> nearest;
+    data.getKNN(pick, nearest, true);
+    return !nearest.empty() && std::ranges::find(region.indices, nearest.front()) != region.indices.end();
+}
+
 /// Fits `surface` to what lies on one surface of its kind with the point of the scan nearest to `seed`.
 ErrorCode PropagateSurface(RequestFrame& frame, PCDataHandle& handle, const Point3d& seed,
                            const QuadricOption& option, Primitive& surface, bool orientNormals)
@@ -24,18 +36,18 @@ ErrorCode PropagateSurface(RequestFrame& frame, PCDataHandle& handle, const Poin
     const std::size_t nearest = data->getNearestPointIndex(seed);
     if (nearest >= data->size()) return ErrorCode::Failed;
 
-    const double spacing = data->getDensity(densitySamples, densityNeighbours);
+    const auto tolerance =
+        static_cast<float>(option.distanceFactor * data->getDensity(densitySamples, densityNeighbours));
     const auto minSupport = static_cast<std::size_t>(option.minSupport);
-    QuadricSurfacePropagate propagation({&surface,
-                                         {static_cast<float>(option.distanceFactor * spacing),
-                                          option.normalThreshold, minSupport, option.computeExtent},
-                                         minSupport});
+    QuadricSurfacePropagate propagation(
+        {&surface, {tolerance, option.normalThreshold, minSupport, option.computeExtent}, minSupport});
     Progress growth;
     frame.progress().createSubProgress(0.45, growth);
     PrimitiveShape* shape = nullptr;
     const ErrorCode code = propagation.Propagate(data, nearest, &shape, growth);
     delete shape;
-    return code == ErrorCode::Success ? code : ErrorCode::Failed;
+    const bool isPicked = code == ErrorCode::Success && HoldsPick(*data, seed, propagation.region());
+    return isPicked ? ErrorCode::Success : ErrorCode::Failed;
 }
 
 template <class Surface, class Result>

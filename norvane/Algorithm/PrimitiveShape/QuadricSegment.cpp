@@ -134,7 +134,7 @@ std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataB
     std::size_t taken = 0;
     int sampleFailures = 0, failures = 0;
     for (std::optional next = seed; next && !progress.isCancelled(); next = drawSeed()) {
-        SampleSearch search(points, *next);
+        SampleSearch search(points, *next, tolerance_.normalThreshold);
         search.extendBeyond(sampleSize);
         if (search.sample().size() < sampleSize / 2) {
             if (++sampleFailures == mostSampleFailures) break;

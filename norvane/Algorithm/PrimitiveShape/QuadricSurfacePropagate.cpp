@@ -40,7 +40,7 @@ bool QuadricSurfacePropagate::FindInitialShape(FreePoints& points, std::size_t s
     constexpr int mostAttempts = 15;
     constexpr std::size_t fewestPoints = 20, pointsPerAttempt = 100;
     constexpr float mostBad = 0.2F;
-    SampleSearch search(points, seed);
+    SampleSearch search(points, seed, options_.normalThreshold);
     for (int attempt = 0; attempt < mostAttempts && sampleSize_ < points.size(); ++attempt) {
         if (progress.isCancelled()) return false;
         search.extendBeyond(sampleSize_);

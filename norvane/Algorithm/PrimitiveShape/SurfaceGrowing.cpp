@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
-#include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/numeric/RandomDraws.h"
 
 namespace Norvane::Ko::detail {
@@ -21,13 +20,25 @@ std::pair<double, double> Deviation(const Primitive& surface, const RyGePoint3d&
     return {std::abs(signedDeviation.first), std::abs(signedDeviation.second)};
 }
 
+float ShareOffSurface(const Primitive& surface, const SurfaceRegion& region,
+                      const SurfaceTolerance& tolerance)
+{
+    std::size_t off = 0;
+    for (std::size_t i = 0; i < region.size(); ++i) {
+        const auto [distance, cosine] = Deviation(surface, region.points[i], region.normals[i]);
+        off += !(static_cast<float>(distance) < tolerance.distance &&
+                 static_cast<float>(cosine) >= tolerance.normalThreshold);
+    }
+    return static_cast<float>(off) / static_cast<float>(region.size());
+}
+
 }  // namespace
 
 void FreePoints::append(std::size_t i, SurfaceRegion& region) const
 {
     region.indices.push_back(i);
-    region.points.push_back(ToRyGePoint3d(data_->pointAt(i)));
-    region.normals.push_back(ToRyGeVector3d(data_->normalAt(i)));
+    region.points.push_back(pointAt(i));
+    region.normals.push_back(normalAt(i));
 }
 
 GrowingRegion FreePoints::startAt(std::size_t seed)
@@ -54,8 +65,7 @@ bool FreePoints::spread(GrowingRegion& region, Primitive& surface, const Surface
         if (k % questionInterval == 0 && progress.isCancelled()) break;
         bool isAtBorder = false;
         forEachNeighbour(frontier[k], [&](std::size_t i) {
-            const RyGePoint3d p = ToRyGePoint3d(data_->pointAt(i));
-            if (!LiesOn(surface, p, ToRyGeVector3d(data_->normalAt(i)), tolerance)) {
+            if (!LiesOn(surface, pointAt(i), normalAt(i), tolerance)) {
                 isAtBorder = true;
                 return;
             }
@@ -80,8 +90,10 @@ void SampleSearch::extendBeyond(std::size_t size)
 {
     for (; sample_.size() <= size && visited_ <= sample_.size(); ++visited_) {
         const std::size_t from = visited_ == 0 ? seed_ : sample_.indices[visited_ - 1];
+        const RyGeVector3d normal = points_->normalAt(from);
         points_->forEachNeighbour(from, [&](std::size_t i) {
-            if (found_.insert(i).second) points_->append(i, sample_);
+            const bool isAcrossEdge = std::abs(points_->normalAt(i).dotProduct(normal)) < normalThreshold_;
+            if (!isAcrossEdge && found_.insert(i).second) points_->append(i, sample_);
         });
     }
 }
@@ -93,21 +105,12 @@ bool LiesOn(const Primitive& surface, const RyGePoint3d& p, const RyGeVector3d& 
     return distance < tolerance.distance && cosine > tolerance.normalThreshold;
 }
 
-std::unique_ptr<PrimitiveShape> FitSample(Primitive& surface, const SurfaceRegion& sample,
-                                          const SurfaceTolerance& tolerance, float mostBad)
+bool FitSample(Primitive& surface, const SurfaceRegion& sample, const SurfaceTolerance& tolerance,
+               float mostOff)
 {
     surface.Invalidate();
-    if (sample.size() < surface.RequiredSamples()) return nullptr;
-    auto shape = FitRegion(surface, sample);
-    if (!shape) return nullptr;
-    std::size_t bad = 0;
-    for (std::size_t i = 0; i < sample.size(); ++i) {
-        const auto [distance, cosine] = Deviation(surface, sample.points[i], sample.normals[i]);
-        bad += !(static_cast<float>(distance) < tolerance.distance &&
-                 static_cast<float>(cosine) >= tolerance.normalThreshold);
-    }
-    if (static_cast<float>(bad) / static_cast<float>(sample.size()) > mostBad) return nullptr;
-    return shape;
+    return sample.size() >= surface.RequiredSamples() && FitRegion(surface, sample) &&
+           ShareOffSurface(surface, sample, tolerance) <= mostOff;
 }
 
 std::unique_ptr<PrimitiveShape> FitRegion(Primitive& surface, const SurfaceRegion& region, bool range)
@@ -124,7 +127,9 @@ bool GrowSurface(FreePoints& points, std::size_t seed, Primitive& surface, const
     while (points.spread(region, surface, tolerance, refit, progress)) {
         if (refit && region.size() > fewestToFit && !FitRegion(surface, region)) return false;
     }
-    return region.size() > fewestToFit;
+    // Fitted to a wall, a cylinder may shrink and leave its own points.
+    constexpr float mostOff = 0.5F;
+    return region.size() > fewestToFit && ShareOffSurface(surface, region, tolerance) <= mostOff;
 }
 
 double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& points)

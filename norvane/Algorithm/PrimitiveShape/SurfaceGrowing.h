@@ -7,6 +7,8 @@
 
 #include "norvane/Algorithm/PrimitiveShape/Primitive.h"
 #include "norvane/api/PointData.h"
+#include "norvane/core/data/NeighbourCountScope.h"
+#include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/progress/Progress.h"
 
 namespace Norvane::Ko::detail {
@@ -37,12 +39,14 @@ struct GrowingRegion : SurfaceRegion {
 /// that are asked about, however many there are.
 class FreePoints {
 public:
-    /// Borrows the data, which must have neighbours and normals.
-    explicit FreePoints(PCDataBase& data) : data_(&data), taken_(data.size()) {}
+    /// Borrows the data, which must have normals.
+    explicit FreePoints(PCDataBase& data) : data_(&data), tenNeighbours_(data, 10), taken_(data.size()) {}
 
     std::size_t size() const { return taken_.size(); }
     bool isFree(std::size_t i) const { return !taken_[i]; }
-    /// Calls `visit` with each free neighbour of a point.
+    RyGePoint3d pointAt(std::size_t i) const { return ToRyGePoint3d(data_->pointAt(i)); }
+    RyGeVector3d normalAt(std::size_t i) const { return ToRyGeVector3d(data_->normalAt(i)); }
+    /// Calls `visit` with each free one of the 10 nearest neighbours of a point.
     template <class Visit>
     void forEachNeighbour(std::size_t i, const Visit& visit)
     {
@@ -65,14 +69,19 @@ public:
 
 private:
     PCDataBase* data_;
+    NeighbourCountScope tenNeighbours_;
     std::vector<bool> taken_;
     std::vector<std::size_t> neighbours_;
 };
 
-/// The free points around a seed, by the number of steps from neighbour to neighbour.
+/// The free points around a seed, by the number of steps from neighbour to neighbour. No step leads across an
+/// edge: there the cosine between two normals falls below `normalThreshold`.
 class SampleSearch {
 public:
-    SampleSearch(FreePoints& points, std::size_t seed) : points_(&points), seed_(seed) {}
+    SampleSearch(FreePoints& points, std::size_t seed, float normalThreshold)
+        : points_(&points), seed_(seed), normalThreshold_(normalThreshold)
+    {
+    }
 
     /// Goes on until the sample holds more than `size` points, or until there are no more.
     void extendBeyond(std::size_t size);
@@ -81,6 +90,7 @@ public:
 private:
     FreePoints* points_;
     std::size_t seed_;
+    float normalThreshold_;
     SurfaceRegion sample_;
     std::unordered_set<std::size_t> found_;
     /// How many points the search has gone on from: the seed, then the points of the sample.
@@ -91,18 +101,18 @@ private:
 bool LiesOn(const Primitive& surface, const RyGePoint3d& p, const RyGeVector3d& n,
             const SurfaceTolerance& tolerance);
 
-/// Fits `surface` to the sample. Null when that fails, and when it leaves more than the share `mostBad` of
-/// the sample aside.
-std::unique_ptr<PrimitiveShape> FitSample(Primitive& surface, const SurfaceRegion& sample,
-                                          const SurfaceTolerance& tolerance, float mostBad);
+/// Fits `surface` to a sample, whatever it was before. False when that fails, and when more than the share
+/// `mostOff` of the sample doesn't lie on it.
+bool FitSample(Primitive& surface, const SurfaceRegion& sample, const SurfaceTolerance& tolerance,
+               float mostOff);
 
 /// Fits `surface` to the region, starting from what it is. Null, with the surface as it was, when that fails.
 std::unique_ptr<PrimitiveShape> FitRegion(Primitive& surface, const SurfaceRegion& region,
                                           bool range = false);
 
 /// Takes the free points around `seed` that lie on the surface, which is fitted to them again and again.
-/// False when that fails, and when there are too few of them for a fit; the region holds what was taken all
-/// the same.
+/// False when that fails, when there are too few of them for a fit, and when most of them are off the fitted
+/// surface; the region holds what was taken all the same.
 bool GrowSurface(FreePoints& points, std::size_t seed, Primitive& surface, const SurfaceTolerance& tolerance,
                  GrowingRegion& region, const Progress& progress, bool refit = true);
 

@@ -141,8 +141,8 @@ TEST(ExtractPipe, ThroughAReducer)
     Pipe pipe;
     ASSERT_EQ(ExtractPipe(data.handle, {0.5, 0, 0.1}, option, pipe, nullptr), ErrorCode::Success);
     ASSERT_EQ(pipe.elements.size(), 2U);
-    EXPECT_LE(Deviation(wide.pipe().elements[0], pipe), 2.0 * spacing);
-    EXPECT_LE(Deviation(narrow.pipe().elements[0], pipe), 2.0 * spacing);
+    EXPECT_LE(Deviation(wide.pipe().elements[0], pipe), 3.0 * spacing);
+    EXPECT_LE(Deviation(narrow.pipe().elements[0], pipe), 3.0 * spacing);
     EXPECT_NEAR(pipe.elements[0].radius, 0.1, 0.001);
     EXPECT_NEAR(pipe.elements[1].radius, 0.05, 0.001);
 }

@@ -1,88 +1,41 @@
 #include <gtest/gtest.h>
 
-#include <array>
 #include <cmath>
-#include <memory>
 #include <numbers>
 #include <random>
-#include <vector>
 
-#include "norvane/Algorithm/PrimitiveShape/ConePrimitive.h"
-#include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
-#include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
-#include "norvane/Algorithm/PrimitiveShape/QuadricSurfacePropagate.h"
-#include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
-#include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
 #include "norvane/api/Shapes.h"
-#include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/data/ValueConversions.h"
-#include "tests/support/Scenes.h"
+#include "tests/support/PickedSurfaces.h"
 #include "tests/support/TestData.h"
 
 namespace Norvane::Ko {
 namespace {
 
-constexpr double spacing = 0.015;
-
-/// A post on a floor with a cone and a ball on top, and an elbow beside it: all touch each other.
-Scene TouchingSurfaces()
-{
-    const double ballHeight = 1.9 + std::sqrt(0.3 * 0.3 - 0.2 * 0.2);
-    Scene scene(spacing, 0.1 * spacing);
-    scene.addRectangle({-1.5, -1.5, 0.0}, {3.0, 0.0, 0.0}, {0.0, 3.0, 0.0});
-    scene.addCylinder({0.0, 0.0, 0.0}, {0.0, 0.0, 1.5}, 0.5);
-    scene.addCone({0.0, 0.0, 1.5}, {0.0, 0.0, 0.4}, 0.5, 0.2);
-    scene.addSphere({0.0, 0.0, ballHeight}, 0.3);
-    scene.addTorus({0.5, 0.0, 0.0}, {0.0, -1.0, 0.0}, {0.5, 0.0, 0.0}, 0.15, std::numbers::pi / 2.0);
-    scene.addClutter(scene.size() / 100, {-1.5, -1.5, -0.3}, {1.5, 1.5, 2.5});
-    scene.shuffle();
-    return scene;
-}
+constexpr double spacing = 0.0135;
 
 TEST(Propagate, TakesTheSurfaceThatWasPicked)
 {
-    constexpr int picks = 60, fewestRight = 54;
-    const Scene scene = TouchingSurfaces();
-    PCDataDefault data(scene.hostPoints());
-    ASSERT_EQ(data.prepare(DummyProgress::instance(), true, 10, true), ErrorCode::Success);
-    const auto tolerance = static_cast<float>(data.getDensity(100, 5));
-    std::array<std::size_t, 5> sizes = {};
-    for (const int label : scene.labels()) {
-        if (label != Scene::clutter) ++sizes[label];
-    }
-
+    constexpr int picksOfEach = 6;
+    const Scene scene = TouchingSurfaces(spacing);
+    PickJudge judge(scene);
     std::mt19937 random(7);
-    int right = 0, kindsSeen = 0;
-    for (int pick = 0; pick < picks; ++pick) {
-        const std::size_t seed = random() % scene.size();
-        const int label = scene.labels()[seed];
-        const std::unique_ptr<Primitive> kinds[] = {
-            std::make_unique<PlanePrimitive>(), std::make_unique<CylinderPrimitive>(),
-            std::make_unique<ConePrimitive>(), std::make_unique<SpherePrimitive>(),
-            std::make_unique<TorusPrimitive>()};
-        Primitive* const surface = kinds[label == Scene::clutter ? pick % 5 : label].get();
-        QuadricSurfacePropagate propagation({surface, {tolerance, 0.9F, 50, false}, 50});
-        PrimitiveShape* shape = nullptr;
-        const ErrorCode code = propagation.Propagate(&data, seed, &shape, DummyProgress::instance());
-        delete shape;
-        if (label == Scene::clutter || code != ErrorCode::Success) {
-            right += label == Scene::clutter && code == ErrorCode::Failed;
-            continue;
+    int wrong = 0;
+    for (int label = Scene::clutter; label < 5; ++label) {
+        for (int picks = 0; picks < picksOfEach;) {
+            const std::size_t point = random() % scene.size();
+            if (scene.labels()[point] != label) continue;
+            ++picks;
+            wrong += !judge.isRight(point);
         }
-        kindsSeen |= 1 << label;
-        std::size_t own = 0;
-        for (const std::size_t i : propagation.region().indices)
-            own += scene.labels()[i] == label;
-        right += own >= 0.95 * sizes[label] && own >= 0.98 * propagation.region().size();
     }
-    // Picks where two surfaces meet often fail.
-    EXPECT_GE(right, fewestRight);
-    EXPECT_EQ(kindsSeen, 31);
+    // Where two surfaces meet, a pick may get neither.
+    EXPECT_LE(wrong, 4);
 }
 
 TEST(Propagate, TellsTheSurface)
 {
-    TestData data(TouchingSurfaces().hostPoints());
+    TestData data(TouchingSurfaces(spacing).hostPoints());
     QuadricOption option;
 
     Cylinder post;
@@ -135,6 +88,8 @@ TEST(Propagate, FailsWithTheResultAsItWas)
     EXPECT_EQ(PropagateSphere(data.handle, {1, 1, 0}, option, sphere, nullptr), ErrorCode::Failed);
     EXPECT_EQ(PropagateSphere(empty.handle, {1, 1, 0}, option, sphere, nullptr), ErrorCode::Failed);
     EXPECT_EQ(sphere.radius, -7.0);
+    Cylinder cylinder;
+    EXPECT_EQ(PropagateCylinder(data.handle, {1, 1, 0}, option, cylinder, nullptr), ErrorCode::Failed);
     Plane plane;
     EXPECT_EQ(PropagatePlane(data.handle, {1, 1, 0}, tooLarge, {}, plane, nullptr), ErrorCode::Failed);
     EXPECT_EQ(PropagatePlane(data.handle, {1, 1, 0}, negative, {}, plane, nullptr), ErrorCode::Failed);
