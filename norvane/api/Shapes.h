@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <vector>
 
 #include "norvane/Export.h"
@@ -200,6 +201,14 @@ struct QuadricOption {
     bool computeExtent = false;
     /// Not read.
     double scale = 10.0;
+};
+
+/// Kept for hosts that set it; no operation reads it.
+struct PrimitiveExtractOptions {
+    float distanceTolerance = 0.01F;
+    float normalThreshold = 0.95F;
+    std::size_t minSupport = 100;
+    double scale = 5.0;
 };
 
 // Each of these grows one surface from the point of the scan nearest to `seed` over all neighbours that lie

@@ -124,14 +124,17 @@ private:
         constexpr double fullTurn = 6.2831852;
         const RyGePoint2d& here = polygon_.back();
         const auto directionTo = [&](const RyGePoint2d& p) { return std::atan2(p.y - here.y, p.x - here.x); };
-        // At first the walk comes from straight above.
-        const double back =
-            polygon_.size() > 1 ? directionTo(polygon_[polygon_.size() - 2]) : std::numbers::pi / 2.0;
+        // At first the walk comes from straight above and may go there. Later the way back is the last
+        // choice, also along a row of points that the walk didn't start at the end of.
+        constexpr double rounding = 1e-6;
+        const bool isFirstStep = polygon_.size() == 1;
+        const double back = isFirstStep ? std::numbers::pi / 2.0 : directionTo(polygon_[polygon_.size() - 2]);
+        const double smallestTurn = isFirstStep ? -rounding : rounding;
 
         candidates_.clear();
         for (const std::size_t neighbour : neighbours_) {
             const double turn = back - directionTo(points_[neighbour]);
-            candidates_.push_back({turn < 0.0 ? turn + fullTurn : turn, neighbour});
+            candidates_.push_back({turn < smallestTurn ? turn + fullTurn : turn, neighbour});
         }
         std::ranges::stable_sort(candidates_, {}, &Candidate::turn);
         const auto free = std::ranges::find_if(

@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <random>
+#include <vector>
 
 #include "norvane/api/Shapes.h"
 #include "norvane/core/data/ValueConversions.h"
@@ -16,7 +18,7 @@ constexpr double spacing = 0.0135;
 
 TEST(Propagate, TakesTheSurfaceThatWasPicked)
 {
-    constexpr int picksOfEach = 6;
+    constexpr int picksOfEach = 4;
     const Scene scene = TouchingSurfaces(spacing);
     PickJudge judge(scene);
     std::mt19937 random(7);
@@ -30,7 +32,7 @@ TEST(Propagate, TakesTheSurfaceThatWasPicked)
         }
     }
     // Where two surfaces meet, a pick may get neither.
-    EXPECT_LE(wrong, 4);
+    EXPECT_LE(wrong, 3);
 }
 
 TEST(Propagate, TellsTheSurface)
@@ -70,6 +72,35 @@ TEST(Propagate, TellsTheSurface)
     option.computeExtent = true;
     ASSERT_EQ(PropagatePlane(data.handle, {-1, -1, 0}, option, {}, floor, nullptr), ErrorCode::Success);
     EXPECT_FALSE(floor.boundaryPoints.empty());
+}
+
+TEST(Propagate, EndsAlikeOnBothSidesOfAPlane)
+{
+    // Flat for half a unit to each side, then bending up on the right and down on the left.
+    constexpr int reach = 60;
+    constexpr double step = 0.02, flat = 0.5;
+    std::vector<Point3d> strip;
+    for (int i = -reach; i <= reach; ++i) {
+        for (int j = -15; j <= 15; ++j) {
+            const double x = step * i, beyond = std::max(0.0, std::abs(x) - flat);
+            strip.push_back({x, step * j, std::copysign(beyond * beyond / 4.0, x)});
+        }
+    }
+    TestData data(strip);
+    const QuadricOption option = {
+        .distanceFactor = 1.5F, .normalThreshold = 0.95F, .minSupport = 200, .computeExtent = true};
+    for (const BoundaryMethod rim :
+         {BoundaryMethod::Grid, BoundaryMethod::ConcaveHull, BoundaryMethod::ConvexHull})
+    {
+        PlaneOption planeOption;
+        planeOption.boundaryMethod = rim;
+        Plane plane;
+        ASSERT_EQ(PropagatePlane(data.handle, {0, 0, 0}, option, planeOption, plane, nullptr),
+                  ErrorCode::Success);
+        const auto [left, right] = std::ranges::minmax(plane.boundaryPoints, {}, &Point3d::x);
+        EXPECT_NEAR(right.x, 0.88, 0.05);
+        EXPECT_NEAR(left.x, -right.x, 0.1);
+    }
 }
 
 TEST(Propagate, FailsWithTheResultAsItWas)

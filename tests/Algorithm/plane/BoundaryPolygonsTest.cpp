@@ -98,11 +98,19 @@ TEST(BoundaryPolygons, TraceFollowsBays)
 TEST(BoundaryPolygons, TraceOfAGridFollowsItsSides)
 {
     std::vector<RyGePoint2d> grid, polygon;
-    for (int i = 0; i < 36; ++i)
-        grid.push_back({1.0 * (i % 6), 1.0 * (i / 6)});
+    for (int i = 0; i < 400; ++i)
+        grid.push_back({1.0 * (i % 20), 1.0 * (i / 20)});
     ASSERT_TRUE(TraceBoundaryPolygon(grid, 8, polygon));
     EXPECT_EQ(polygon[1], (RyGePoint2d{0, 1}));
-    EXPECT_NEAR(Area(polygon), -25.0, 1.0);
+    EXPECT_NEAR(Area(polygon), -361.0, 1.0);
+
+    // In another order the walk starts amid the left side.
+    std::mt19937 random(1);
+    for (const std::size_t k : {8, 40}) {
+        std::ranges::shuffle(grid, random);
+        ASSERT_TRUE(TraceBoundaryPolygon(grid, k, polygon));
+        EXPECT_NEAR(Area(polygon), -361.0, 20.0);
+    }
 }
 
 TEST(BoundaryPolygons, TraceGivesUp)
