@@ -26,10 +26,13 @@ bool IsWide(const TorusPrimitive& torus)
     return torus.shape.majorRadius > largestTorusRadius;
 }
 
-/// False for tori that no elbow looks like. Where a pipe narrows, the hole of a thick ring fits it.
-bool CanBeElbow(const Primitive& surface)
+/// False for what no pipe looks like: a wall fits a cylinder of some kilometres, and where a pipe narrows,
+/// the hole of a thick ring fits it.
+bool CanBePipe(const Primitive& surface)
 {
-    constexpr double tightestBend = 1.3;
+    constexpr double largestCylinderRadius = 10.0, tightestBend = 1.3;
+    if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface))
+        return cylinder->shape.radius <= largestCylinderRadius;
     const auto* torus = dynamic_cast<const TorusPrimitive*>(&surface);
     return torus == nullptr || (torus->shape.minorRadius <= largestTorusRadius &&
                                 torus->shape.majorRadius >= tightestBend * torus->shape.minorRadius);
@@ -92,7 +95,7 @@ std::vector<CandidateShape> QuadricSegment::GenerateCandidates(const SurfaceRegi
                                       static_cast<float>(0.98 * tolerance_.normalThreshold)};
     std::vector<CandidateShape> candidates;
     for (Primitive* prototype : prototypes_) {
-        if (!FitSample(*prototype, sample, roughly, mostBad) || !CanBeElbow(*prototype)) continue;
+        if (!FitSample(*prototype, sample, roughly, mostBad) || !CanBePipe(*prototype)) continue;
         double score = SumOfDistances(*prototype, sample.points);
         if (prototype->Identifier() == coneIdentifier) score *= coneHandicap;
         if (std::isfinite(score)) candidates.push_back({prototype, score});
@@ -173,7 +176,7 @@ bool QuadricSegment::GrowCandidate(FreePoints& points, std::size_t seed, Primiti
     const bool isGrown =
         (torus != nullptr ? GrowElbow(points, seed, *torus, tolerance_, region, progress)
                           : GrowSurface(points, seed, surface, tolerance_, region, progress)) &&
-        CanBeElbow(surface) && (surface.Identifier() == planeIdentifier || IsClearlyCurved(surface, region));
+        CanBePipe(surface) && (surface.Identifier() == planeIdentifier || IsClearlyCurved(surface, region));
     if (!isGrown) points.release(region);
     return isGrown;
 }
@@ -203,6 +206,6 @@ void QuadricSegment::RefineElbows(std::vector<FoundSurface>& surfaces) const
         }
         TorusPrimitive torus(elbow->record);
         if (own.size() < fewestPoints || !(surface.shape = FitRegion(torus, own, true))) return true;
-        return !CanBeElbow(torus) || IsWide(torus);
+        return !CanBePipe(torus) || IsWide(torus);
     });
 }

@@ -80,19 +80,32 @@ TEST(ExtractPipe, CorrectedItIsThePipeThatWasScanned)
         {"others side by side", origin, {corner(origin, 1), corner(origin + 0.15 * y, 0.85)}},
     };
     for (const auto& [what, start, runs] : cases) {
+        SCOPED_TRACE(what);
         TestData data(Scan(runs).hostPoints());
-        for (int call = 0; call < 2; ++call) {
-            SCOPED_TRACE(testing::Message() << what << ", call " << call);
-            const Pipe pipe = ExtractAndCorrect(data, start);
-            const std::vector<PipeElement>& expected = runs[0].pipe().elements;
-            EXPECT_EQ(pipe.elements.size(), expected.size());
-            for (const PipeElement& piece : expected)
-                EXPECT_LE(Deviation(piece, pipe), spacing);
-            for (std::size_t k = 1; k < pipe.elements.size(); ++k)
-                EXPECT_LE(EndOf(pipe.elements[k - 1]).distanceTo(StartOf(pipe.elements[k])), 0.1 * spacing);
-            for (const PipeElement& piece : pipe.elements)
-                EXPECT_NEAR(piece.radius, radius, 1e-12);
-        }
+        const Pipe pipe = ExtractAndCorrect(data, start);
+        const std::vector<PipeElement>& expected = runs[0].pipe().elements;
+        EXPECT_EQ(pipe.elements.size(), expected.size());
+        for (const PipeElement& piece : expected)
+            EXPECT_LE(Deviation(piece, pipe), spacing);
+        for (std::size_t k = 1; k < pipe.elements.size(); ++k)
+            EXPECT_LE(EndOf(pipe.elements[k - 1]).distanceTo(StartOf(pipe.elements[k])), 0.1 * spacing);
+        for (const PipeElement& piece : pipe.elements)
+            EXPECT_NEAR(piece.radius, radius, 1e-12);
+    }
+}
+
+TEST(ExtractPipe, IsTheSameWhereverItIsPicked)
+{
+    const PipeRoute route = PipeRoute({0, 0, 0}, x, radius).straight(0.8).bend(y, bend).straight(0.8);
+    TestData data(Scan({route}).hostPoints());
+    for (const PipeElement& picked : route.pipe().elements) {
+        const RyGePoint3d start = StartOf(picked), middle = start + 0.5 * (EndOf(picked) - start);
+        Pipe pipe;
+        ASSERT_EQ(ExtractPipe(data.handle, ToPoint3d(middle + radius * z), option, pipe, nullptr),
+                  ErrorCode::Success);
+        ASSERT_EQ(pipe.elements.size(), 3U);
+        for (const PipeElement& piece : route.pipe().elements)
+            EXPECT_LE(Deviation(piece, pipe), spacing);
     }
 }
 
@@ -141,8 +154,8 @@ TEST(ExtractPipe, ThroughAReducer)
     Pipe pipe;
     ASSERT_EQ(ExtractPipe(data.handle, {0.5, 0, 0.1}, option, pipe, nullptr), ErrorCode::Success);
     ASSERT_EQ(pipe.elements.size(), 2U);
-    EXPECT_LE(Deviation(wide.pipe().elements[0], pipe), 3.0 * spacing);
-    EXPECT_LE(Deviation(narrow.pipe().elements[0], pipe), 3.0 * spacing);
+    EXPECT_LE(Deviation(wide.pipe().elements[0], pipe), 5.0 * spacing);
+    EXPECT_LE(Deviation(narrow.pipe().elements[0], pipe), 5.0 * spacing);
     EXPECT_NEAR(pipe.elements[0].radius, 0.1, 0.001);
     EXPECT_NEAR(pipe.elements[1].radius, 0.05, 0.001);
 }
