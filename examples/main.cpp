@@ -155,6 +155,18 @@ void ShowCylinders(PCDataHandle& data, ConsoleProgress& progress)
     ShowPipe(data, result.cylinders, progress);
 }
 
+/// Grows the plane below the middle of the scan, as if a user had picked a point there.
+void ShowPickedPlane(PCDataHandle& data, ConsoleProgress& progress)
+{
+    const Point3d low = data.getMinPoint(), high = data.getMaxPoint();
+    const Point3d pick = data.getNearestPoint({(low.x + high.x) / 2, (low.y + high.y) / 2, low.z});
+    Plane plane;
+    if (!HasResult("Picked plane", PropagatePlane(data, pick, {}, defaultPlaneOption(), plane, &progress)))
+        return;
+    std::printf("Picked plane: through (%.2f, %.2f, %.2f) with normal (%.2f, %.2f, %.2f)\n", pick.x, pick.y,
+                pick.z, plane.normal.x, plane.normal.y, plane.normal.z);
+}
+
 void ShowSection(PCDataHandle& data, ConsoleProgress& progress)
 {
     const Point3d low = data.getMinPoint(), high = data.getMaxPoint();
@@ -336,6 +348,7 @@ int main(int argc, char** argv)
         ShowPlanes(data, progress);
         ShowPolyhedron(data, progress);
         ShowCylinders(data, progress);
+        ShowPickedPlane(data, progress);
         ShowSpacing(data);
         ShowNormals(data, progress);
         ShowCurvatures(points);
