@@ -43,12 +43,6 @@ public:
     std::vector<PrimitiveShape*> shapes;
 };
 
-float DistanceTolerance(PCDataBase& data, const QuadricOption& option)
-{
-    constexpr std::size_t samples = 100, neighbours = 5;
-    return static_cast<float>(option.distanceFactor * data.getDensity(samples, neighbours));
-}
-
 /// Where a straight piece passes into an elbow: the place on its axis nearest to the centre of the bend.
 struct Seam {
     PipeElement* piece;

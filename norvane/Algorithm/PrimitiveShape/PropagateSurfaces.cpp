@@ -30,14 +30,12 @@ bool HoldsPick(PCDataBase& data, const Point3d& pick, const SurfaceRegion& regio
 ErrorCode PropagateSurface(RequestFrame& frame, PCDataHandle& handle, const Point3d& seed,
                            const QuadricOption& option, Primitive& surface, bool orientNormals)
 {
-    constexpr std::size_t densitySamples = 100, densityNeighbours = 5;
     PCDataBase* data = frame.prepare(handle, 0.4, orientNormals);
     if (data == nullptr) return ErrorCode::Failed;
     const std::size_t nearest = data->getNearestPointIndex(seed);
     if (nearest >= data->size()) return ErrorCode::Failed;
 
-    const auto tolerance =
-        static_cast<float>(option.distanceFactor * data->getDensity(densitySamples, densityNeighbours));
+    const float tolerance = DistanceTolerance(*data, option);
     const auto minSupport = static_cast<std::size_t>(option.minSupport);
     QuadricSurfacePropagate propagation(
         {&surface, {tolerance, option.normalThreshold, minSupport, option.computeExtent}, minSupport});

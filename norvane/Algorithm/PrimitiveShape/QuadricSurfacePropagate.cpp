@@ -13,6 +13,12 @@ using namespace Norvane::Ko::detail;
 using Norvane::Ko::PCDataBase;
 using Norvane::Ko::ProgressTicker;
 
+float Norvane::Ko::detail::DistanceTolerance(PCDataBase& data, const QuadricOption& option)
+{
+    constexpr std::size_t samples = 100, neighbours = 5;
+    return static_cast<float>(option.distanceFactor * data.getDensity(samples, neighbours));
+}
+
 Norvane::Ko::ErrorCode QuadricSurfacePropagate::Propagate(PCDataBase* data, std::size_t seed,
                                                           PrimitiveShape** shape, Progress& progress)
 {

@@ -7,7 +7,15 @@
 #include "norvane/Algorithm/PrimitiveShape/Primitive.h"
 #include "norvane/Algorithm/PrimitiveShape/SurfaceGrowing.h"
 #include "norvane/api/PointData.h"
+#include "norvane/api/Shapes.h"
 #include "norvane/core/progress/Progress.h"
+
+namespace Norvane::Ko::detail {
+
+/// How far a point may lie from a surface, as a length.
+float DistanceTolerance(PCDataBase& data, const QuadricOption& option);
+
+}  // namespace Norvane::Ko::detail
 
 struct QSPropagateOptions {
     /// Largest distance of a point from the surface.
