@@ -12,7 +12,7 @@
 #include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
 #include "norvane/api/Shapes.h"
-#include "norvane/core/data/DataAccess.h"
+#include "norvane/core/operations/DataAccess.h"
 
 namespace Norvane::Ko {
 

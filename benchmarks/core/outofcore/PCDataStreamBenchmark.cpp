@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "norvane/core/data/DataAccess.h"
+#include "norvane/core/operations/DataAccess.h"
 #include "norvane/platform/Clock.h"
 #include "norvane/platform/TemporaryFiles.h"
 

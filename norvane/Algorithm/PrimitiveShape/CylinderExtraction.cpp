@@ -5,9 +5,9 @@
 #include <numbers>
 #include <optional>
 
-#include "norvane/Algorithm/PrimitiveShape/ArcRange.h"
 #include "norvane/Algorithm/PrimitiveShape/CircleDetector2d.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderFitting.h"
+#include "norvane/core/fitting/ArcRange.h"
 #include "norvane/core/numeric/Angles.h"
 #include "norvane/core/numeric/PlaneFrame.h"
 

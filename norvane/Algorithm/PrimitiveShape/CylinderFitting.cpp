@@ -5,10 +5,10 @@
 #include <limits>
 #include <vector>
 
-#include "norvane/Algorithm/PrimitiveShape/ArcRange.h"
 #include "norvane/Algorithm/PrimitiveShape/AxisFit.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/GaussMapping.h"
+#include "norvane/core/fitting/ArcRange.h"
 #include "norvane/core/fitting/CircleFit2d.h"
 #include "norvane/core/fitting/LeastSquares.h"
 #include "norvane/core/fitting/Scatter.h"

@@ -1,9 +1,9 @@
-#include "norvane/Algorithm/PrimitiveShape/ArcRange.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderDetection.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderExtraction.h"
 #include "norvane/Algorithm/PrimitiveShape/ShapeResults.h"
 #include "norvane/api/Shapes.h"
 #include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/fitting/ArcRange.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {

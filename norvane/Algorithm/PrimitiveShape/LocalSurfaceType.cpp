@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "norvane/api/Shapes.h"
-#include "norvane/core/data/DataAccess.h"
+#include "norvane/core/operations/DataAccess.h"
 
 namespace Norvane::Ko {
 

@@ -2,9 +2,9 @@
 
 #include <cmath>
 
-#include "norvane/Algorithm/PrimitiveShape/ArcRange.h"
 #include "norvane/Algorithm/PrimitiveShape/AxisFit.h"
 #include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
+#include "norvane/core/fitting/ArcRange.h"
 #include "norvane/core/fitting/CircleFit2d.h"
 #include "norvane/core/fitting/HeightFieldFit.h"
 #include "norvane/core/fitting/LeastSquares.h"

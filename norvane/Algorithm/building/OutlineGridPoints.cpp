@@ -8,8 +8,8 @@
 #include <span>
 #include <utility>
 
-#include "norvane/Algorithm/PrimitiveShape/ArcRange.h"
 #include "norvane/Algorithm/building/PlanarCells.h"
+#include "norvane/core/fitting/ArcRange.h"
 #include "norvane/core/grids/ThinnedPoints.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 

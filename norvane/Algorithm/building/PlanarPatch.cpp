@@ -1,9 +1,9 @@
 #include "norvane/Algorithm/building/PlanarPatch.h"
 
 #include "norvane/Algorithm/building/LevelledCloud.h"
-#include "norvane/core/data/DataAccess.h"
 #include "norvane/core/data/PointReader.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
+#include "norvane/core/operations/DataAccess.h"
 
 namespace Norvane::Ko::detail {
 

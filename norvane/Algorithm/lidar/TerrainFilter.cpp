@@ -6,7 +6,6 @@
 #include <ranges>
 
 #include "norvane/Algorithm/lidar/FilledCells.h"
-#include "norvane/core/data/DataAccess.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/fitting/Centroid.h"
 #include "norvane/core/fitting/Scatter.h"
@@ -14,6 +13,7 @@
 #include "norvane/core/grids/CellArray.h"
 #include "norvane/core/numeric/IsSize.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
+#include "norvane/core/operations/DataAccess.h"
 
 namespace Norvane::Ko::detail {
 

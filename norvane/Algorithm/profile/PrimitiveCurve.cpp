@@ -4,7 +4,7 @@
 #include <numbers>
 #include <utility>
 
-#include "norvane/Algorithm/PrimitiveShape/ArcRange.h"
+#include "norvane/core/fitting/ArcRange.h"
 #include "norvane/core/fitting/CircleFit2d.h"
 #include "norvane/core/fitting/LineFit2d.h"
 

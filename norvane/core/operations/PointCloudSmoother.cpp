@@ -4,9 +4,9 @@
 #include <cstddef>
 
 #include "norvane/api/PointDataOperations.h"
-#include "norvane/core/data/DataAccess.h"
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/operations/DataAccess.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 using namespace Norvane::Ko;

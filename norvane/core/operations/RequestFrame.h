@@ -1,6 +1,6 @@
 #pragma once
 
-#include "norvane/core/data/DataAccess.h"
+#include "norvane/core/operations/DataAccess.h"
 #include "norvane/core/progress/Progress.h"
 
 namespace Norvane::Ko::detail {

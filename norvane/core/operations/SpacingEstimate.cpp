@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "norvane/api/PointDataOperations.h"
-#include "norvane/core/data/DataAccess.h"
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/data/PointReader.h"
+#include "norvane/core/operations/DataAccess.h"
 
 namespace Norvane::Ko {
 

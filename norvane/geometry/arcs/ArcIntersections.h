@@ -3,7 +3,7 @@
 #include <array>
 
 #include "norvane/geometry/arcs/RyGeImpEllipArc3d.h"
-#include "norvane/geometry/intersection/IntersectionRecordList.h"
+#include "norvane/geometry/curves/IntersectionRecordList.h"
 
 namespace Norvane::Ko::detail {
 

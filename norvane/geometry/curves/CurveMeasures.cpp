@@ -2,8 +2,8 @@
 #include <cmath>
 #include <numeric>
 
+#include "norvane/geometry/curves/CurveSampling.h"
 #include "norvane/geometry/curves/RyGeImpCurve3d.h"
-#include "norvane/geometry/intersection/CurveSampling.h"
 #include "norvane/geometry/kernel/BoundBlock.h"
 #include "norvane/geometry/kernel/BoundRecord.h"
 #include "norvane/geometry/numeric/NumericIntegration.h"

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "norvane/geometry/curves/IntersectionRecordList.h"
 #include "norvane/geometry/curves/RyGeImpCurve3d.h"
-#include "norvane/geometry/intersection/IntersectionRecordList.h"
 
 namespace Norvane::Ko::detail {
 

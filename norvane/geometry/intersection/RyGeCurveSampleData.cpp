@@ -1,6 +1,6 @@
 #include "norvane/geometry/intersection/RyGeCurveSampleData.h"
 
-#include "norvane/geometry/intersection/CurveSampling.h"
+#include "norvane/geometry/curves/CurveSampling.h"
 
 using namespace Norvane::Ko::detail;
 

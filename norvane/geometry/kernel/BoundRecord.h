@@ -1,6 +1,6 @@
 #pragma once
 
-#include "norvane/geometry/intersection/SampleList.h"
+#include "norvane/geometry/kernel/SampleList.h"
 #include "norvane/geometry/numeric/DoubleVector.h"
 
 /// A volume of any dimension that encloses a piece of a curve, in one of three forms:

@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "norvane/geometry/intersection/SampleList.h"
+#include "norvane/geometry/kernel/SampleList.h"
 #include "norvane/geometry/numeric/DoubleMatrix.h"
 
 /// The directions that a curve takes over a piece, in the plane or in space: all that lie between the corner

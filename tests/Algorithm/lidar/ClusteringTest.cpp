@@ -7,7 +7,7 @@
 
 #include "norvane/Algorithm/lidar/ClusterFeatures.h"
 #include "norvane/api/Lidar.h"
-#include "norvane/core/data/DataAccess.h"
+#include "norvane/core/operations/DataAccess.h"
 #include "tests/support/Landscape.h"
 #include "tests/support/TestData.h"
 

@@ -7,7 +7,7 @@
 #include <limits>
 
 #include "norvane/Algorithm/lidar/GroundTile.h"
-#include "norvane/core/data/DataAccess.h"
+#include "norvane/core/operations/DataAccess.h"
 #include "tests/support/Landscape.h"
 #include "tests/support/ProgressRecorder.h"
 #include "tests/support/TestData.h"

@@ -6,8 +6,8 @@
 #include <cmath>
 #include <limits>
 
-#include "norvane/core/data/DataAccess.h"
 #include "norvane/core/data/PointRecords.h"
+#include "norvane/core/operations/DataAccess.h"
 #include "tests/support/ProgressRecorder.h"
 #include "tests/support/TestData.h"
 

@@ -4,8 +4,8 @@
 
 #include <cmath>
 
-#include "norvane/core/data/DataAccess.h"
 #include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/operations/DataAccess.h"
 #include "norvane/core/progress/Progress.h"
 #include "tests/support/PolyhedronEdges.h"
 #include "tests/support/Scenes.h"

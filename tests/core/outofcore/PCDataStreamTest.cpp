@@ -15,7 +15,7 @@
 #include <tuple>
 #include <vector>
 
-#include "norvane/core/data/DataAccess.h"
+#include "norvane/core/operations/DataAccess.h"
 #include "norvane/core/progress/Progress.h"
 #include "tests/support/FileSizeLimit.h"
 #include "tests/support/Scenes.h"

@@ -1,4 +1,4 @@
-#include "norvane/Algorithm/PrimitiveShape/ArcRange.h"
+#include "norvane/core/fitting/ArcRange.h"
 
 #include <gtest/gtest.h>
 

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "norvane/Algorithm/PrimitiveShape/PipeJointGeometry.h"
+#include "norvane/Algorithm/pipes/PipeJointGeometry.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
 namespace Norvane::Ko::detail {

@@ -1,4 +1,4 @@
-#include "norvane/Algorithm/PrimitiveShape/PipeElements.h"
+#include "norvane/Algorithm/pipes/PipeElements.h"
 
 #include <cmath>
 #include <numbers>

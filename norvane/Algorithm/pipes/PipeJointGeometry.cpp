@@ -1,4 +1,4 @@
-#include "norvane/Algorithm/PrimitiveShape/PipeJointGeometry.h"
+#include "norvane/Algorithm/pipes/PipeJointGeometry.h"
 
 #include <cmath>
 #include <numbers>

@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "norvane/api/Pipes.h"
-#include "norvane/core/data/DataAccess.h"
+#include "norvane/core/operations/DataAccess.h"
 #include "norvane/core/progress/Progress.h"
 #include "tests/support/PipeRoute.h"
 #include "tests/support/Scenes.h"

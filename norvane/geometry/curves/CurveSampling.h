@@ -1,7 +1,7 @@
 #pragma once
 
 #include "norvane/geometry/curves/RyGeImpCurve3d.h"
-#include "norvane/geometry/intersection/SampleList.h"
+#include "norvane/geometry/kernel/SampleList.h"
 
 namespace Norvane::Ko::detail {
 

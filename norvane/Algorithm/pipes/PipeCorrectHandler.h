@@ -4,8 +4,8 @@
 #include <functional>
 #include <vector>
 
-#include "norvane/Algorithm/PrimitiveShape/PipeJoints.h"
 #include "norvane/Algorithm/PrimitiveShape/Primitive.h"
+#include "norvane/Algorithm/pipes/PipeJoints.h"
 #include "norvane/Export.h"
 #include "norvane/api/Pipes.h"
 

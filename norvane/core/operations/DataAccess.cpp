@@ -1,4 +1,4 @@
-#include "norvane/core/data/DataAccess.h"
+#include "norvane/core/operations/DataAccess.h"
 
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/outofcore/PCDataStream.h"

@@ -1,4 +1,4 @@
-#include "norvane/Algorithm/PrimitiveShape/PipeJoints.h"
+#include "norvane/Algorithm/pipes/PipeJoints.h"
 
 #include <algorithm>
 #include <functional>

@@ -5,11 +5,11 @@
 
 #include "norvane/Algorithm/PrimitiveShape/ConePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
-#include "norvane/Algorithm/PrimitiveShape/PipeElements.h"
 #include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
-#include "norvane/Algorithm/PrimitiveShape/QuadricSegment.h"
 #include "norvane/Algorithm/PrimitiveShape/QuadricSurfacePropagate.h"
 #include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
+#include "norvane/Algorithm/pipes/PipeElements.h"
+#include "norvane/Algorithm/pipes/QuadricSegment.h"
 #include "norvane/api/Pipes.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/numeric/LinesInSpace.h"

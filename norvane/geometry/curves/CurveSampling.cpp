@@ -1,4 +1,4 @@
-#include "norvane/geometry/intersection/CurveSampling.h"
+#include "norvane/geometry/curves/CurveSampling.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "norvane/Algorithm/PrimitiveShape/QuadricSegment.h"
+#include "norvane/Algorithm/pipes/QuadricSegment.h"
 
 #include <algorithm>
 #include <cmath>

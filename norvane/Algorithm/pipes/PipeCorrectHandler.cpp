@@ -1,12 +1,12 @@
-#include "norvane/Algorithm/PrimitiveShape/PipeCorrectHandler.h"
+#include "norvane/Algorithm/pipes/PipeCorrectHandler.h"
 
 #include <algorithm>
 #include <cmath>
 
 #include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
-#include "norvane/Algorithm/PrimitiveShape/PipeElements.h"
-#include "norvane/Algorithm/PrimitiveShape/PipeSizes.h"
 #include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
+#include "norvane/Algorithm/pipes/PipeElements.h"
+#include "norvane/Algorithm/pipes/PipeSizes.h"
 #include "norvane/core/data/ValueConversions.h"
 
 using namespace Norvane::Ko;

@@ -4,8 +4,8 @@
 #include <numbers>
 
 #include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
-#include "norvane/Algorithm/PrimitiveShape/PipeCorrectHandler.h"
 #include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
+#include "norvane/Algorithm/pipes/PipeCorrectHandler.h"
 #include "norvane/api/Pipes.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "tests/support/PipeRoute.h"

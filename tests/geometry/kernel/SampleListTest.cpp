@@ -1,4 +1,4 @@
-#include "norvane/geometry/intersection/SampleList.h"
+#include "norvane/geometry/kernel/SampleList.h"
 
 #include <gtest/gtest.h>
 

@@ -3,9 +3,9 @@
 #include <optional>
 #include <vector>
 
-#include "norvane/Algorithm/PrimitiveShape/PipeCorrectHandler.h"
-#include "norvane/Algorithm/PrimitiveShape/PipeJointGeometry.h"
-#include "norvane/Algorithm/PrimitiveShape/PipeSizes.h"
+#include "norvane/Algorithm/pipes/PipeCorrectHandler.h"
+#include "norvane/Algorithm/pipes/PipeJointGeometry.h"
+#include "norvane/Algorithm/pipes/PipeSizes.h"
 #include "norvane/api/Pipes.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/operations/RequestFrame.h"

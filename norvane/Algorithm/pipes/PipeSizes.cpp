@@ -1,4 +1,4 @@
-#include "norvane/Algorithm/PrimitiveShape/PipeSizes.h"
+#include "norvane/Algorithm/pipes/PipeSizes.h"
 
 #include <algorithm>
 #include <cmath>

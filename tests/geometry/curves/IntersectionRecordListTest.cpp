@@ -1,4 +1,4 @@
-#include "norvane/geometry/intersection/IntersectionRecordList.h"
+#include "norvane/geometry/curves/IntersectionRecordList.h"
 
 #include <gtest/gtest.h>
 

@@ -3,8 +3,8 @@
 #include <stdexcept>
 
 #include "norvane/api/PointData.h"
-#include "norvane/core/data/DataAccess.h"
 #include "norvane/core/neighbours/KNNProducer.h"
+#include "norvane/core/operations/DataAccess.h"
 #include "norvane/core/progress/Progress.h"
 
 namespace Norvane::Ko {
