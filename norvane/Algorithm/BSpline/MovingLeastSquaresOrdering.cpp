@@ -23,7 +23,7 @@ ThinCurve ThinningPoints(const std::vector<RyGePoint2d>& points, int neighbourCo
     const std::vector<RyGePoint3d> lifted = LiftToRyGePoint3dVector(points);
     KNNProducer index(&lifted);
     index.SetK(neighbourCount);
-    std::vector<std::optional<CurvePoint>> moved(points.size());
+    std::vector<std::optional<SmoothedPoint>> moved(points.size());
     std::vector<std::size_t> nearest;
     std::vector<RyGePoint2d> neighbours;
     for (const std::size_t i : index.spatialOrder()) {
@@ -33,7 +33,7 @@ ThinCurve ThinningPoints(const std::vector<RyGePoint2d>& points, int neighbourCo
             neighbours.push_back(points[j]);
         moved[i] = MoveOntoCurve(points[i], neighbours);
     }
-    for (const std::optional<CurvePoint>& point : moved) {
+    for (const std::optional<SmoothedPoint>& point : moved) {
         if (!point) continue;
         thin.points.push_back(point->position);
         thin.directions.push_back(point->direction);

@@ -1,4 +1,4 @@
-#include "norvane/Algorithm/PrimitiveShape/CylinderDetection.h"
+#include "norvane/Algorithm/PrimitiveShape/AutoCylinderDetectHandle.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderExtraction.h"
 #include "norvane/Algorithm/PrimitiveShape/ShapeResults.h"
 #include "norvane/api/Shapes.h"

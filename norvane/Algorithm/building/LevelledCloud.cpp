@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "norvane/core/data/PointReader.h"
+#include "norvane/core/data/PointAccess.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
 
 namespace Norvane::Ko::detail {
@@ -21,7 +21,7 @@ ErrorCode RotateCloudToUp(PCDataBase& data, const RyGeVector3d& up, LevelledClou
     if (!(length > shortest) || !std::isfinite(length)) return ErrorCode::InvalidInput;
 
     const PlaneFrame frame({}, up.normalized());
-    const PointReader points(data);
+    const PointAccess points(data);
     std::vector<Point3d> turned(points.size());
     ProgressTicker ticker(progress, points.size());
     for (std::size_t i = 0; i < turned.size(); ++i) {

@@ -1,7 +1,7 @@
 #include "norvane/Algorithm/building/PlanarPatch.h"
 
 #include "norvane/Algorithm/building/LevelledCloud.h"
-#include "norvane/core/data/PointReader.h"
+#include "norvane/core/data/PointAccess.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/operations/DataAccess.h"
 
@@ -12,7 +12,7 @@ namespace {
 std::vector<RyGePoint3d> PointsWithoutStrays(PCDataBase& data)
 {
     const BBox box = BoxWithoutStrays(data);
-    const PointReader reader(data);
+    const PointAccess reader(data);
     std::vector<RyGePoint3d> points;
     points.reserve(reader.size());
     for (std::size_t i = 0; i < reader.size(); ++i) {

@@ -4,7 +4,7 @@
 #include <array>
 #include <cmath>
 
-#include "norvane/core/data/PointReader.h"
+#include "norvane/core/data/PointAccess.h"
 #include "norvane/core/data/PointRecords.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 
@@ -82,7 +82,7 @@ public:
 private:
     static KNNProducer PlanOf(PCDataBase& data)
     {
-        const PointReader points(data);
+        const PointAccess points(data);
         std::vector<RyGePoint3d> plan;
         plan.reserve(points.size());
         for (std::size_t i = 0; i < points.size(); ++i)

@@ -60,7 +60,7 @@ ErrorCode UnSupervisedClusteringEx(PCDataHandle& handle, const GroundFilterOptio
     std::vector<int> samples;
     Progress selecting;
     frame.progress().createSubProgress(0.5, selecting);
-    ErrorCode code = SelectPoints(*data, filterOption, option.filterGroundFirst, samples, selecting);
+    ErrorCode code = SelectObjectPoints(*data, filterOption, option.filterGroundFirst, samples, selecting);
     if (code != ErrorCode::Success) return code;
     SwarmBeeCluster clustering;
     code = RunClustering(clustering, *data, samples, option, result, frame.progress(), 0.4);

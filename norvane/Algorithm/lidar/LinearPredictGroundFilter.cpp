@@ -75,8 +75,8 @@ ErrorCode RunLinearPredictGroundFilter(PCDataBase& data, const GroundFilterOptio
     return ErrorCode::Success;
 }
 
-ErrorCode SelectPoints(PCDataBase& data, const GroundFilterOption& option, bool filterGround,
-                       std::vector<int>& indices, Progress& progress)
+ErrorCode SelectObjectPoints(PCDataBase& data, const GroundFilterOption& option, bool filterGround,
+                             std::vector<int>& indices, Progress& progress)
 {
     if (filterGround) return RunLinearPredictGroundFilter(data, option, indices, progress);
     for (std::size_t i = 0; i < data.size(); ++i)

@@ -33,7 +33,7 @@ ErrorCode RunLinearPredictGroundFilter(PCDataBase& data, const GroundFilterOptio
                                        std::vector<int>& nonGroundIndices, Progress& progress);
 
 /// The same if `filterGround` says so, otherwise appends all indices.
-ErrorCode SelectPoints(PCDataBase& data, const GroundFilterOption& option, bool filterGround,
-                       std::vector<int>& indices, Progress& progress);
+ErrorCode SelectObjectPoints(PCDataBase& data, const GroundFilterOption& option, bool filterGround,
+                             std::vector<int>& indices, Progress& progress);
 
 }  // namespace Norvane::Ko

@@ -200,7 +200,7 @@ ErrorCode LiDARDataSegmentEx(PCDataHandle& handle, const GroundFilterOption& fil
     std::vector<int> indices;
     Progress selecting;
     frame.progress().createSubProgress(0.6, selecting);
-    code = SelectPoints(*data, filterOption, option.filterGround != 0, indices, selecting);
+    code = SelectObjectPoints(*data, filterOption, option.filterGround != 0, indices, selecting);
     if (code != ErrorCode::Success) return code;
     Progress segmenting;
     frame.progress().createSubProgress(0.3, segmenting);

@@ -6,7 +6,7 @@
 #include <numbers>
 
 #include "norvane/Algorithm/plane/CellSamples.h"
-#include "norvane/core/data/PointReader.h"
+#include "norvane/core/data/PointAccess.h"
 #include "norvane/core/fitting/PlaneSums.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/grids/PCXYZSpace.h"
@@ -64,7 +64,7 @@ private:
     bool addPoints(PCIndexGrid& cell, GrowingPlane& plane) const;
 
     PCDataBase& data_;
-    PointReader points_;
+    PointAccess points_;
     bool useNormals_;
     double distance_;
     double cosine_;

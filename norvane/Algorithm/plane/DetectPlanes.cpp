@@ -4,7 +4,7 @@
 #include "norvane/Algorithm/plane/AutoPlaneDetectHandle.h"
 
 #include "norvane/Algorithm/plane/PlaneOutline.h"
-#include "norvane/core/data/PointReader.h"
+#include "norvane/core/data/PointAccess.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -101,7 +101,7 @@ ErrorCode EstimatePrincipalAxis(PCDataHandle& handle, PrincipalAxisResult& resul
     if (crossing == found.planes.end()) return ErrorCode::Failed;
 
     PCDataBase& data = *GetPCData(handle);
-    const detail::PointReader points(data);
+    const detail::PointAccess points(data);
     const RyGePoint3d reference = points[0];
     RyGeVector3d sum;
     for (std::size_t i = 0; i < data.size(); ++i)

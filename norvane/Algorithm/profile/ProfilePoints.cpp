@@ -62,13 +62,13 @@ double WidthAround(const RyGePoint2d& p, const std::vector<RyGePoint2d>& neighbo
 
 }  // namespace
 
-std::optional<CurvePoint> MoveOntoCurve(const RyGePoint2d& p, const std::vector<RyGePoint2d>& neighbours)
+std::optional<SmoothedPoint> MoveOntoCurve(const RyGePoint2d& p, const std::vector<RyGePoint2d>& neighbours)
 {
     RyGePoint2d centroid;
     RyGeVector2d direction;
     if (!FitLine2d(neighbours, centroid, direction)) return std::nullopt;
     const double height = ParabolaHeight(p, direction, neighbours, WidthAround(p, neighbours)).value_or(0.0);
-    return CurvePoint{p + height * RyGeVector2d{-direction.y, direction.x}, direction};
+    return SmoothedPoint{p + height * RyGeVector2d{-direction.y, direction.x}, direction};
 }
 
 std::vector<RyGePoint2d> SmoothPoints2dMLS(const std::vector<RyGePoint2d>& points)
@@ -89,7 +89,7 @@ std::vector<RyGePoint2d> SmoothPoints2dMLS(const std::vector<RyGePoint2d>& point
         for (const std::size_t j : indices)
             neighbours.push_back(points[j]);
         if (WidthAround(p, neighbours) < smallestWidth) continue;
-        const std::optional<CurvePoint> moved = MoveOntoCurve(p, neighbours);
+        const std::optional<SmoothedPoint> moved = MoveOntoCurve(p, neighbours);
         smoothed.push_back(moved ? moved->position : p);
     }
     return smoothed;

@@ -14,14 +14,14 @@ std::vector<RyGePoint3d> LiftToRyGePoint3dVector(const std::vector<RyGePoint2d>&
 double EstimatePointSpacing2d(const std::vector<RyGePoint2d>& points);
 
 /// A point of a curve, and the unit direction of the curve there.
-struct CurvePoint {
+struct SmoothedPoint {
     RyGePoint2d position;
     RyGeVector2d direction;
 };
 
 /// Moves `p` onto the parabola that follows its `neighbours`, which come nearest first. It stays when they
 /// don't determine one. None for fewer than 2 neighbours.
-std::optional<CurvePoint> MoveOntoCurve(const RyGePoint2d& p, const std::vector<RyGePoint2d>& neighbours);
+std::optional<SmoothedPoint> MoveOntoCurve(const RyGePoint2d& p, const std::vector<RyGePoint2d>& neighbours);
 
 /// Moves each point onto the parabola that follows its 20 nearest neighbours. Points whose neighbours
 /// coincide with them are dropped.

@@ -8,7 +8,7 @@
 #include <span>
 #include <unordered_map>
 
-#include "norvane/core/data/PointReader.h"
+#include "norvane/core/data/PointAccess.h"
 
 using Norvane::Ko::DummyProgress;
 using Norvane::Ko::ErrorCode;
@@ -17,7 +17,7 @@ using Norvane::Ko::Progress;
 using Norvane::Ko::ProgressTicker;
 using Norvane::Ko::SliceType;
 using Norvane::Ko::detail::PlaneFrame;
-using Norvane::Ko::detail::PointReader;
+using Norvane::Ko::detail::PointAccess;
 
 namespace {
 
@@ -60,7 +60,7 @@ void ForEachPointIn(const Slab& slab, PCDataBase& data, Progress& progress, cons
 {
     const std::size_t count = data.size();
     ProgressTicker ticker(progress, count);
-    const PointReader points(data);
+    const PointAccess points(data);
     for (std::size_t i = 0; i < count; ++i) {
         const RyGePoint3d p = points[i];
         if (slab.contains(p)) use(i, p);
@@ -146,7 +146,7 @@ private:
 Points PointsInSeries(PCDataBase& data, const CellGrid& grid, const SlabSeries& series)
 {
     constexpr int indexBits = 32;
-    const PointReader points(data);
+    const PointAccess points(data);
     std::vector<std::uint64_t> cellsAndIndices;
     for (std::size_t i = 0; i < data.size(); ++i) {
         const RyGePoint3d p = points[i];
@@ -424,7 +424,7 @@ ErrorCode SlicingHandler::SlicingPointCloud_Multiple(PCDataBase& data, const RyG
 {
     constexpr double largest = std::numeric_limits<double>::max();
     RyGePoint3d min = {largest, largest, largest}, max = {-largest, -largest, -largest};
-    const PointReader points(data);
+    const PointAccess points(data);
     for (std::size_t i = 0; i < data.size(); ++i) {
         const RyGePoint3d p = points[i];
         min = {std::min(min.x, p.x), std::min(min.y, p.y), std::min(min.z, p.z)};

@@ -5,7 +5,7 @@
 
 #include "norvane/Algorithm/segments/DiffGeoSegmentHandler.h"
 #include "norvane/Algorithm/segments/GeometrySegmentHandler.h"
-#include "norvane/core/data/PointReader.h"
+#include "norvane/core/data/PointAccess.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -32,7 +32,7 @@ ErrorCode SegmentBy(const Grow& grow, bool orientNormals, std::size_t share, PCD
     if (code != ErrorCode::Success) return code;
 
     const std::size_t tooFew = std::max<std::size_t>(20, data->size() / share);
-    const detail::PointReader reader(*data);
+    const detail::PointAccess reader(*data);
     std::vector<Point3d> points;
     for (const Region& region : regions) {
         if (region.size() <= tooFew) continue;

@@ -5,13 +5,13 @@
 #include <cstddef>
 #include <vector>
 
-#include "norvane/core/data/PointReader.h"
+#include "norvane/core/data/PointAccess.h"
 
 namespace Norvane::Ko::detail {
 
 namespace {
 
-std::vector<RyGePoint3d> SampleOf(const PointReader& points)
+std::vector<RyGePoint3d> SampleOf(const PointAccess& points)
 {
     constexpr std::size_t sampleSize = 10000;
     std::vector<RyGePoint3d> sample;
@@ -41,7 +41,7 @@ BBox BoxOfMost(std::vector<RyGePoint3d> sample)
 BBox BoxWithoutStrays(PCDataBase& data)
 {
     constexpr double farthest = 3.0;  // as a multiple of the extent of most points
-    const PointReader points(data);
+    const PointAccess points(data);
     BBox surroundings = BoxOfMost(SampleOf(points));
     const RyGeVector3d sides = surroundings.sides();
     surroundings.grow(farthest * std::max({sides.x, sides.y, sides.z}));

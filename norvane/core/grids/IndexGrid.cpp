@@ -4,13 +4,13 @@
 #include <limits>
 #include <new>
 
-#include "norvane/core/data/PointReader.h"
+#include "norvane/core/data/PointAccess.h"
 
 namespace Norvane::Ko::detail {
 
 void IndexGrid::BuildGrid(PCDataBase& data, double cellSize)
 {
-    const PointReader points(data);
+    const PointAccess points(data);
     BBox box = BoxOfPoints(points, data.size());
     box.grow(cellSize + gridMargin);
     build(points, data.size(), box, cellSize);
@@ -20,7 +20,7 @@ void IndexGrid::BuildGrid(PCDataBase& data, BBox& box, double cellSize)
 {
     BBox widened = box;
     widened.grow(gridMargin);
-    if (build(PointReader(data), data.size(), widened, cellSize)) box = widened;
+    if (build(PointAccess(data), data.size(), widened, cellSize)) box = widened;
 }
 
 void IndexGrid::UpdateGrid(int index, const RyGePoint3d& p)

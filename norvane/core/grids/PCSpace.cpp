@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "norvane/core/data/PointReader.h"
+#include "norvane/core/data/PointAccess.h"
 
 using namespace Norvane::Ko;
 
@@ -20,7 +20,7 @@ int CellsPerAxis(std::size_t cellCount)
 
 void PCSpace::BuildGrid(PCDataBase& data, int pointsPerCell)
 {
-    BuildGridWithin(detail::BoxOfPoints(detail::PointReader(data), data.size()), data, pointsPerCell);
+    BuildGridWithin(detail::BoxOfPoints(detail::PointAccess(data), data.size()), data, pointsPerCell);
 }
 
 void PCSpace::BuildGridWithin(const BBox& box, PCDataBase& data, int pointsPerCell)
@@ -28,7 +28,7 @@ void PCSpace::BuildGridWithin(const BBox& box, PCDataBase& data, int pointsPerCe
     BBox widened = box;
     widened.grow(detail::gridMargin);
     if (data.size() == 0 || pointsPerCell < 1 || !std::isfinite(widened.sides().length())) return;
-    const detail::PointReader points(data);
+    const detail::PointAccess points(data);
 
     const int n = CellsPerAxis(data.size() / pointsPerCell);
     ConstructGrid(n, n, n);

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "norvane/core/data/PointReader.h"
+#include "norvane/core/data/PointAccess.h"
 
 using namespace Norvane::Ko;
 
@@ -24,7 +24,7 @@ double CellSizeFor(const RyGeVector3d& sides, std::size_t cellCount)
 
 void PCXYZSpace::BuildGrid(PCDataBase& data, int pointsPerCell)
 {
-    BuildGridWithin(detail::BoxOfPoints(detail::PointReader(data), data.size()), data, pointsPerCell);
+    BuildGridWithin(detail::BoxOfPoints(detail::PointAccess(data), data.size()), data, pointsPerCell);
 }
 
 void PCXYZSpace::BuildGridWithin(const BBox& box, PCDataBase& data, int pointsPerCell)
@@ -32,6 +32,6 @@ void PCXYZSpace::BuildGridWithin(const BBox& box, PCDataBase& data, int pointsPe
     if (pointsPerCell < 1) return;
     BBox widened = box;
     widened.grow(detail::gridMargin);
-    build(detail::PointReader(data), data.size(), widened,
+    build(detail::PointAccess(data), data.size(), widened,
           CellSizeFor(widened.sides(), data.size() / pointsPerCell));
 }

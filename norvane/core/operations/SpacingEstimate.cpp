@@ -5,19 +5,19 @@
 
 #include "norvane/api/PointDataOperations.h"
 #include "norvane/core/data/PCDataDefault.h"
-#include "norvane/core/data/PointReader.h"
+#include "norvane/core/data/PointAccess.h"
 #include "norvane/core/operations/DataAccess.h"
 
 namespace Norvane::Ko {
 
-using detail::PointReader;
+using detail::PointAccess;
 
 namespace {
 
 /// Square cells over the cloud as seen from above, `side` in each direction.
-class PlanGrid {
+class DensityGrid {
 public:
-    PlanGrid(const PointReader& points, int side) : side_(side)
+    DensityGrid(const PointAccess& points, int side) : side_(side)
     {
         low_ = {points[0].x, points[0].y};
         Point2d high = low_;
@@ -51,11 +51,11 @@ private:
 };
 
 /// The points of the fullest among some `n` / 1000 cells.
-std::vector<Point3d> DensestPart(const PointReader& points)
+std::vector<Point3d> DensestPart(const PointAccess& points)
 {
     const std::size_t n = points.size(), pointsPerCell = n < 1000 ? n / 2 : 1000;
     const int side = std::max(2, static_cast<int>(std::sqrt(static_cast<float>(n / pointsPerCell))));
-    const PlanGrid grid(points, side);
+    const DensityGrid grid(points, side);
     std::vector<std::size_t> counts(grid.cellCount());
     for (std::size_t i = 0; i < n; ++i)
         ++counts[grid.cellOf(points[i])];
@@ -80,7 +80,7 @@ ErrorCode FastEstimateMeanDistance(PCDataHandle& handle, MeanDistanceResult& res
     if (data == nullptr) return ErrorCode::InvalidInput;
     if (data->size() < 2) return ErrorCode::Failed;
 
-    PCDataDefault part(DensestPart(PointReader(*data)));
+    PCDataDefault part(DensestPart(PointAccess(*data)));
     // A single point has no spacing, nor have coordinates that are not numbers.
     if (!part.buildIndex(neighbourCount)) return ErrorCode::Failed;
     result.meanDistance = part.getDensity(1000, neighbourCount);

@@ -4,7 +4,7 @@
 #include <limits>
 
 #include "norvane/api/PointDataOperations.h"
-#include "norvane/core/data/PointReader.h"
+#include "norvane/core/data/PointAccess.h"
 #include "norvane/core/fitting/Scatter.h"
 #include "norvane/core/numeric/LinesInSpace.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
@@ -17,7 +17,7 @@ using namespace detail;
 namespace {
 
 /// The line through the centroid along which the points spread most, with a unit direction.
-ErrorCode FitLine3d(const PointReader& points, RyGePoint3d& origin, RyGeVector3d& direction,
+ErrorCode FitLine3d(const PointAccess& points, RyGePoint3d& origin, RyGeVector3d& direction,
                     Progress& progress)
 {
     const ProgressTicker ticker(progress, 1);
@@ -47,7 +47,7 @@ ErrorCode FitLine3d(const PointReader& points, RyGePoint3d& origin, RyGeVector3d
 }
 
 /// Fits the line, and finds the smallest and largest parameter of the points nearer to it than `threshold`.
-ErrorCode ExtractLineFromPoints(const PointReader& points, RyGePoint3d& origin, RyGeVector3d& direction,
+ErrorCode ExtractLineFromPoints(const PointAccess& points, RyGePoint3d& origin, RyGeVector3d& direction,
                                 double& startParam, double& endParam, Progress& progress, double threshold)
 {
     Progress fitting;
@@ -87,7 +87,7 @@ ErrorCode ExtractLine(PCDataHandle& handle, const LineOption& option, Line& line
     RyGePoint3d origin;
     RyGeVector3d direction;
     double startParam = 0.0, endParam = 0.0;
-    const ErrorCode code = ExtractLineFromPoints(PointReader(*data), origin, direction, startParam, endParam,
+    const ErrorCode code = ExtractLineFromPoints(PointAccess(*data), origin, direction, startParam, endParam,
                                                  frame.progress(), option.distanceThreshold);
     if (code != ErrorCode::Success) return code;
     line.startPoint = ToPoint3d(origin + startParam * direction);

@@ -8,9 +8,9 @@
 namespace Norvane::Ko::detail {
 
 /// Reads points for a loop over many of them: straight from memory where they are there, else one by one.
-class PointReader {
+class PointAccess {
 public:
-    explicit PointReader(PCDataBase& data) : data_(&data)
+    explicit PointAccess(PCDataBase& data) : data_(&data)
     {
         if (auto* inMemory = dynamic_cast<PCDataDefault*>(&data)) points_ = inMemory->getPoints().data();
     }

@@ -32,7 +32,7 @@ std::vector<Point3d> Pole()
     return scene.hostPoints();
 }
 
-TEST(LineExtraction, SpansBothPiecesOfAPole)
+TEST(ExtractLine, SpansBothPiecesOfAPole)
 {
     TestData data(Pole());
     Line line;
@@ -43,7 +43,7 @@ TEST(LineExtraction, SpansBothPiecesOfAPole)
     EXPECT_TRUE(host.isComplete());
 }
 
-TEST(LineExtraction, FailuresLeaveTheLineAlone)
+TEST(ExtractLine, FailuresLeaveTheLineAlone)
 {
     const std::vector<Point3d> three = {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}};
     struct Case {

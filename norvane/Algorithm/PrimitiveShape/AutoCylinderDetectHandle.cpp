@@ -1,4 +1,4 @@
-#include "norvane/Algorithm/PrimitiveShape/CylinderDetection.h"
+#include "norvane/Algorithm/PrimitiveShape/AutoCylinderDetectHandle.h"
 
 #include <algorithm>
 #include <cmath>
@@ -18,7 +18,7 @@ namespace Norvane::Ko::detail {
 namespace {
 
 /// How near a point and its normal must be to a cylinder to belong to it.
-struct SurfaceTolerance {
+struct CylinderTolerance {
     double distance;
     double cosine;
 
@@ -106,7 +106,7 @@ private:
     const std::vector<Point3d>& points_;
     const std::vector<Vector3d>& normals_;
     const AutoCylinderOption& option_;
-    SurfaceTolerance tolerance_;
+    CylinderTolerance tolerance_;
     PCXYZSpace grid_;
 };
 
@@ -263,7 +263,7 @@ bool AutoCylinderDetectHandle::complete(CylinderCandidate& candidate) const
 /// alone.
 bool AutoCylinderDetectHandle::verify(CylinderCandidate& candidate) const
 {
-    const SurfaceTolerance close = {0.5 * tolerance_.distance, tolerance_.cosine};
+    const CylinderTolerance close = {0.5 * tolerance_.distance, tolerance_.cosine};
     CylinderCandidate kept;
     kept.shape = candidate.shape;
     for (std::size_t i = 0; i < candidate.points.size(); ++i) {
