@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "norvane/Algorithm/BSpline/BSplineFittingHandler.h"
-#include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/Algorithm/profile/ProfileReconHandler.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/neighbours/KNNProducer.h"
@@ -58,8 +57,7 @@ std::vector<std::vector<RyGePoint2d>> SplitIntoStrokes(const std::vector<RyGePoi
                                                        int neighbourCount)
 {
     constexpr std::size_t fewestInStroke = 10;
-    const std::vector<RyGePoint3d> lifted = LiftToRyGePoint3dVector(points);
-    KNNProducer neighbours(&lifted);
+    KNNProducer neighbours(&points);
     if (neighbourCount > 0) neighbours.SetK(neighbourCount);
     const double radius = MeanReach(neighbours, points);
 
