@@ -13,6 +13,7 @@
 
 using namespace Norvane::Ko::detail;
 using BSplineAux::OptimizationStatus;
+using BSplineAux::PlanarPoint;
 using BSplineAux::RefinedCurve;
 using Norvane::Ko::ErrorCode;
 using Norvane::Ko::Progress;
@@ -118,8 +119,8 @@ bool BSplineFittingHandler::endsAtPoints() const
     for (std::size_t i = 1; i < orderedPoints_.size(); ++i)
         length += orderedPoints_[i].distanceTo(orderedPoints_[i - 1]);
     const double farthest = mostSteps * length / static_cast<double>(orderedPoints_.size() - 1);
-    return fitCurve_->controlPoints.front().distanceTo(orderedPoints_.front()) <= farthest &&
-           fitCurve_->controlPoints.back().distanceTo(orderedPoints_.back()) <= farthest;
+    return PlanarPoint(fitCurve_->controlPoints.front()).distanceTo(orderedPoints_.front()) <= farthest &&
+           PlanarPoint(fitCurve_->controlPoints.back()).distanceTo(orderedPoints_.back()) <= farthest;
 }
 
 /// Looks for the fewest control points with which the curve comes near enough to the points, by halving.

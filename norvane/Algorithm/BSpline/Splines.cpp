@@ -23,7 +23,7 @@ void AppendCurve(const BSplineCurve2d& curve, BSpline& result)
     result.weights.insert(result.weights.end(), curve.controlPoints.size(), 1.0);
     const std::size_t repeated = curve.periodic ? curve.order - 1 : 0;
     for (std::size_t i = 0; i < curve.controlPoints.size() + repeated; ++i) {
-        const RyGePoint2d& p = curve.controlPoints[i % curve.controlPoints.size()];
+        const WeightedPoint& p = curve.controlPoints[i % curve.controlPoints.size()];
         result.controlPoints.push_back({p.x, p.y, 0.0});
     }
     result.periodic = curve.periodic;

@@ -34,7 +34,7 @@ FootPoint FootPointAt(const BSplineCurve2d& curve, double t, const RyGePoint2d& 
     constexpr double noLength = 1e-12;
     const CurveFrame frame = SplineCurveCurvatureAt(curve, t);
     const RyGeVector2d &tangent = frame.tangent, &normal = frame.normal;
-    const RyGeVector2d residual = SplineCurveEvaluate(curve, t) - point;
+    const RyGeVector2d residual = PlanarPoint(SplineCurveEvaluate(curve, t)) - point;
     const double length = residual.length();
 
     // Seen from outside a bend the curve turns away, so that steps along it count, too.
@@ -162,10 +162,10 @@ void FollowNeighbours(const BSplineCurve2d& curve, const std::vector<bool>& isHe
         std::ranges::replace(behind, count, first);
     }
 
-    const std::vector<RyGePoint2d>& points = curve.controlPoints;
+    const auto pointAt = [&curve](int i) { return PlanarPoint(curve.controlPoints[i]); };
     const auto halfWayTo = [&](int neighbour, int i) {
         const RyGeVector2d step = isHeld[neighbour] ? steps[neighbour] : RyGeVector2d{};
-        return 0.5 * (points[neighbour] + step - points[i]);
+        return 0.5 * (pointAt(neighbour) + step - pointAt(i));
     };
     for (int i = 0; i < count; ++i) {
         if (isHeld[i]) continue;
@@ -180,8 +180,8 @@ void FollowNeighbours(const BSplineCurve2d& curve, const std::vector<bool>& isHe
                 steps[k] += step;
         } else {
             const int gap = q > p ? q - p : q - p + count, place = i > p ? i - p : i - p + count;
-            const RyGePoint2d from = points[p] + steps[p], to = points[q] + steps[q];
-            steps[i] = 0.5 * (from + static_cast<double>(place) / gap * (to - from) - points[i]);
+            const RyGePoint2d from = pointAt(p) + steps[p], to = pointAt(q) + steps[q];
+            steps[i] = 0.5 * (from + static_cast<double>(place) / gap * (to - from) - pointAt(i));
         }
     }
 }
@@ -208,7 +208,7 @@ bool MoveControlPoints(BSplineCurve2d& curve, const std::vector<FootPoint>& feet
     }
     FollowNeighbours(curve, isHeld, steps);
     for (int i = 0; i < count; ++i)
-        curve.controlPoints[i] += steps[i];
+        curve.controlPoints[i] = PlanarControlPoint(PlanarPoint(curve.controlPoints[i]) + steps[i]);
     return true;
 }
 

@@ -33,16 +33,17 @@ TEST(ClosestParameter, NothingOnTheCurveIsCloser)
         const bool periodic = run % 2 == 1;
         BSplineCurve2d curve = {order, periodic, SplineKnotUniform(count, order, periodic), {}};
         for (int i = 0; i < count; ++i)
-            curve.controlPoints.push_back(randomPoint());
+            curve.controlPoints.push_back(PlanarControlPoint(randomPoint()));
 
         constexpr int samples = 500;
         std::vector<RyGePoint2d> onCurve;
         for (int i = 0; i <= samples; ++i)
-            onCurve.push_back(SplineCurveEvaluate(curve, static_cast<double>(i) / samples));
+            onCurve.push_back(PlanarPoint(SplineCurveEvaluate(curve, static_cast<double>(i) / samples)));
         const ClosestParameter closest(curve);
         for (int i = 0; i < 40; ++i) {
             const RyGePoint2d point = randomPoint();
-            const double distance = point.distanceTo(SplineCurveEvaluate(curve, closest.closestParam(point)));
+            const double distance =
+                point.distanceTo(PlanarPoint(SplineCurveEvaluate(curve, closest.closestParam(point))));
             for (const RyGePoint2d& sample : onCurve)
                 ASSERT_LE(distance, point.distanceTo(sample) + 1e-9) << "order " << order << ", run " << run;
         }
