@@ -33,7 +33,8 @@ WeightedPoint Times(const WeightedPoint& a, const WeightedPoint& b)
 bool BringTogether(BSplineCurve2d& a, BSplineCurve2d& b)
 {
     constexpr double sameParam = 1e-6;
-    if (!(std::abs(a.startParam() - b.startParam()) < sameParam && std::abs(a.endParam() - b.endParam()) < sameParam))
+    if (!(std::abs(a.startParam() - b.startParam()) < sameParam &&
+          std::abs(a.endParam() - b.endParam()) < sameParam))
         return false;
     a = SplineCurveClamp(a);
     b = SplineCurveClamp(b);
@@ -57,7 +58,8 @@ RyGeKnotVector ProductKnots(const BSplineCurve2d& a, const BSplineCurve2d& b)
     return RyGeKnotVector(std::move(knots));
 }
 
-/// The polar form of a product: the mean of the products over all ways to share the parameters out between the two.
+/// The polar form of a product: the mean of the products over all ways to share the parameters out between
+/// the two.
 class ProductBlossom {
 public:
     ProductBlossom(const BSplineCurve2d& a, const BSplineCurve2d& b) : a_(a), b_(b) {}

@@ -12,8 +12,8 @@ struct GaussNode {
 /// Gauss-Legendre's rule on the range from 0 to 1, which is exact up to the degree 2 `count` - 1.
 std::vector<GaussNode> GaussRule(int count);
 
-/// Calls `visit(t, weight)` for parameters of a curve of this order whose weighted sum is the integral of any function
-/// that is a polynomial of at most `degree` between the knots.
+/// Calls `visit(t, weight)` for parameters of a curve of this order whose weighted sum is the integral of any
+/// function that is a polynomial of at most `degree` between the knots.
 template <class Visit>
 void ForEachGaussNode(const RyGeKnotVector& knots, int order, int degree, const Visit& visit)
 {

@@ -172,8 +172,9 @@ BSplineCurve2d SplineCurveJoin(const BSplineCurve2d& a, const BSplineCurve2d& b)
     SplineCurveMakeCompatible(joined, next);
 
     const double joint = joined.endParam(), shift = joint - next.startParam();
-    const bool isShared = order > 1 && ToCartesianPoint(joined.controlPoints.back())
-                                               .distanceTo(ToCartesianPoint(next.controlPoints.front())) < samePlace;
+    const bool isShared =
+        order > 1 && ToCartesianPoint(joined.controlPoints.back())
+                             .distanceTo(ToCartesianPoint(next.controlPoints.front())) < samePlace;
     // A rational curve goes on with the weight that it has reached.
     const double factor = isShared ? joined.controlPoints.back().w / next.controlPoints.front().w : 1.0;
     joined.knots.removeFrom(joined.knots.length() - (isShared ? 1 : 0));

@@ -42,7 +42,8 @@ private:
     {
         std::vector<double> inner;
         while (static_cast<int>(inner.size()) < count - order)
-            inner.push_back(number(3) == 0 && !inner.empty() && order > 2 ? inner.back() : 0.05 + 0.9 * fraction());
+            inner.push_back(number(3) == 0 && !inner.empty() && order > 2 ? inner.back()
+                                                                          : 0.05 + 0.9 * fraction());
         std::ranges::sort(inner);
         std::vector<double> all(order, 0.0);
         all.insert(all.end(), inner.begin(), inner.end());
@@ -58,7 +59,8 @@ RyGeVector3d At(const BSplineCurve2d& curve, double t)
     return ToCartesianPoint(SplineCurveEvaluate(curve, t)).asVector();
 }
 
-/// The values agree at 100 parameters, none of which is a knot. Those of the curve lie at most 10 from the origin.
+/// The values agree at 100 parameters, none of which is a knot. Those of the curve lie at most 10 from the
+/// origin.
 void ExpectValues(const BSplineCurve2d& curve, const std::function<RyGeVector3d(double)>& expected,
                   double accuracy = 1e-12)
 {
@@ -97,7 +99,8 @@ TEST(CurveAlgebra, DerivativesAndIntegrals)
     for (int run = 0; run < 300; ++run) {
         const BSplineCurve2d a = random.next();
         SCOPED_TRACE(testing::Message() << "run " << run << ", order " << a.order);
-        ExpectValues(SplineCurveDerivative(a), [&](double t) { return SplineCurveTangentAt(a, t); }, 1e-10);
+        ExpectValues(
+            SplineCurveDerivative(a), [&](double t) { return SplineCurveTangentAt(a, t); }, 1e-10);
         const auto integral = SplineCurveIntegral(a);
         ASSERT_EQ(integral.has_value(), !a.rational);
         if (!integral) continue;
@@ -106,8 +109,10 @@ TEST(CurveAlgebra, DerivativesAndIntegrals)
     }
     // A quarter of a circle runs across its radius.
     const double w = std::sqrt(0.5);
-    const BSplineCurve2d arc = {3, false, RyGeKnotVector(), {{1, 0, 0, 1}, {w, w, 0, w}, {0, 1, 0, 1}}, 2, true};
-    ExpectValues(*SplineCurveDotProduct(arc, SplineCurveDerivative(arc)), [](double) { return RyGeVector3d{}; });
+    const BSplineCurve2d arc = {3, false, RyGeKnotVector(), {{1, 0, 0, 1}, {w, w, 0, w}, {0, 1, 0, 1}},
+                                2, true};
+    ExpectValues(*SplineCurveDotProduct(arc, SplineCurveDerivative(arc)),
+                 [](double) { return RyGeVector3d{}; });
 }
 
 TEST(CurveAlgebra, PartsAndJoinsKeepTheCurve)
@@ -139,7 +144,8 @@ TEST(CurveAlgebra, PartsAndJoinsKeepTheCurve)
 
 BSplineCurve2d Function(int order, std::vector<double> heights)
 {
-    BSplineCurve2d function = {order, false, SplineKnotUniform(static_cast<int>(heights.size()), order, false), {}, 1};
+    BSplineCurve2d function = {
+        order, false, SplineKnotUniform(static_cast<int>(heights.size()), order, false), {}, 1};
     for (const double height : heights)
         function.controlPoints.push_back({height, 0.0, 0.0, 1.0});
     return function;
