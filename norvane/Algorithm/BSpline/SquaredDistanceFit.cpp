@@ -17,6 +17,7 @@ using Norvane::Ko::detail::EnvelopeMatrix;
 /// The closest place of the curve to a point, and how the squared distance between them changes around there:
 /// for a small step s of the curve it is (r + s)^T A (r + s) with the residual r and the symmetric matrix A.
 struct FootPoint {
+    double param;
     BasisValues basis;
     /// From the point to the curve.
     RyGeVector2d residual;
@@ -48,7 +49,9 @@ FootPoint FootPointAt(const BSplineCurve2d& curve, double t, const RyGePoint2d& 
     const auto entry = [&](double normals, double tangents, double one) {
         return (1.0 - beyond) * (normals + along * tangents) + beyond * one;
     };
-    return {SplineCurveCoxDeBoorBasis(curve, t), residual,
+    return {t,
+            SplineCurveCoxDeBoorBasis(curve, t),
+            residual,
             entry(normal.x * normal.x, tangent.x * tangent.x, 1.0),
             entry(normal.x * normal.y, tangent.x * tangent.y, 0.0),
             entry(normal.y * normal.y, tangent.y * tangent.y, 1.0)};
@@ -222,27 +225,34 @@ std::optional<RefinedCurve> RefineCurve(const BSplineCurve2d& start, const std::
     double error = MeanError(curve, feet, limits.fairingWeight);
     if (!std::isfinite(error)) return std::nullopt;
 
+    const auto result = [&](OptimizationStatus status) {
+        RefinedCurve refined = {curve, error, status, {}, {}};
+        for (const FootPoint& foot : feet) {
+            refined.footParams.push_back(foot.param);
+            refined.pointErrors.push_back(foot.error());
+        }
+        return refined;
+    };
     for (int iteration = 0; iteration < limits.maxIterations; ++iteration) {
-        if (error <= limits.errorThreshold)
-            return RefinedCurve{curve, error, OptimizationStatus::BelowThreshold};
+        if (error <= limits.errorThreshold) return result(OptimizationStatus::BelowThreshold);
         progress.setProgress(static_cast<double>(iteration) / limits.maxIterations);
         if (progress.isCancelled()) return std::nullopt;
 
         BSplineCurve2d next = curve;
         if (!MoveControlPoints(next, feet, limits.fairingWeight))
-            return RefinedCurve{curve, error, OptimizationStatus::ErrorIncreased};
-        feet = CalcFootPoints(next, points);
-        const double nextError = MeanError(next, feet, limits.fairingWeight);
-        if (!(nextError <= error)) return RefinedCurve{curve, error, OptimizationStatus::ErrorIncreased};
+            return result(OptimizationStatus::ErrorIncreased);
+        std::vector<FootPoint> nextFeet = CalcFootPoints(next, points);
+        const double nextError = MeanError(next, nextFeet, limits.fairingWeight);
+        if (!(nextError <= error)) return result(OptimizationStatus::ErrorIncreased);
         const double change = error - nextError;
         curve = std::move(next);
+        feet = std::move(nextFeet);
         error = nextError;
         if (error > limits.errorThreshold && change <= limits.changeThreshold)
-            return RefinedCurve{curve, error, OptimizationStatus::SmallChange};
+            return result(OptimizationStatus::SmallChange);
     }
-    return RefinedCurve{curve, error,
-                        error <= limits.errorThreshold ? OptimizationStatus::BelowThreshold
-                                                       : OptimizationStatus::IterationLimit};
+    return result(error <= limits.errorThreshold ? OptimizationStatus::BelowThreshold
+                                                 : OptimizationStatus::IterationLimit);
 }
 
 }  // namespace BSplineAux

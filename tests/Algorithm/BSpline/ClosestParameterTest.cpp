@@ -12,13 +12,15 @@ namespace {
 
 TEST(ClosestParameter, OfAStraightCurve)
 {
-    const BSplineCurve2d line = {4, false, SplineKnotUniform(4, 4, false), {{0, 0}, {1, 0}, {2, 0}, {3, 0}}};
+    const BSplineCurve2d line = {
+        4, false, SplineKnotUniform(4, 4, false), {{0, 0, 0, 1}, {1, 0, 0, 1}, {2, 0, 0, 1}, {3, 0, 0, 1}}};
     const ClosestParameter closest(line);
     EXPECT_NEAR(closest.closestParam({1.5, 2}), 0.5, 1e-9);
     EXPECT_EQ(closest.closestParam({-1, 0}), 0.0);
     EXPECT_EQ(closest.closestParam({5, 1}), 1.0);
 
-    const BSplineCurve2d point = {3, false, SplineKnotUniform(3, 3, false), {{1, 1}, {1, 1}, {1, 1}}};
+    const BSplineCurve2d point = {
+        3, false, SplineKnotUniform(3, 3, false), {{1, 1, 0, 1}, {1, 1, 0, 1}, {1, 1, 0, 1}}};
     EXPECT_EQ(ClosestParameter(point).closestParam({4, 4}), 1.0);
 }
 
