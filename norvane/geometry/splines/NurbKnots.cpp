@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
 
@@ -28,11 +27,8 @@ void RyGeImpNurbCurve3d::changeKnots(const RyGeKnotVector& knots, int newDegree)
     std::vector<double> weights;
     for (int i = 0; i < count; ++i) {
         // Each polynomial in which the new control point has a part tells where it lies.
-        int span = std::max(i, newDegree);
-        while (span < std::min(i + newDegree, count - 1) && knots[span] == knots[span + 1])
-            ++span;
-        const double inside = std::midpoint(knots[span], knots[span + 1]);
-        WeightedPoint p = blossomAt(spanAt(inside), knots.begin() + i + 1, newDegree);
+        const int span = spanAt(knots.placeInReach(i, newDegree));
+        WeightedPoint p = blossomAt(span, knots.begin() + i + 1, newDegree);
         if (isRational()) {
             // A control point at infinity has no coordinates, one that is very far away has.
             constexpr double almostNothing = 1e-30;
@@ -95,8 +91,13 @@ void RyGeImpNurbCurve3d::trimKnots(double from, double to)
 bool RyGeImpNurbCurve3d::hasSameControlPoint(int i, const RyGeImpNurbCurve3d& other, int j,
                                              const RyGeTol& tol) const
 {
+    // Either point may come out of a few steps, each of which rounds.
+    constexpr double steps = 10.0;
+    constexpr RyGeTol roundingOnly = {.pointTol = 0.0};
+    const RyGePoint3d &a = points_[i], &b = other.points_[j];
+    const double rounding = steps * TolNear(a, b, roundingOnly).pointTol;
     return std::abs(weightAt(i) - other.weightAt(j)) <= tol.pointTol &&
-           points_[i].isEqualTo(other.points_[j], tol);
+           (a.isEqualTo(b, tol) || a.distanceTo(b) <= rounding);
 }
 
 bool RyGeImpNurbCurve3d::setPeriodic(bool periodic)
