@@ -286,25 +286,26 @@ std::vector<std::size_t> PCDataDefault::spatialOrder() const
 /// What the orientation of normals works on. It numbers the points in spatial order: neighbours are then
 /// close in memory too.
 struct PCDataDefault::OrientationInput {
-    OrientationInput(const std::vector<std::size_t>& order, std::size_t k) : places(order.size())
+    OrientationInput(const std::vector<std::size_t>& order, std::size_t k)
+        : places(order.size()), neighbours(order.size(), k)
     {
         fits.reserve(order.size());
-        edges.reserve(order.size() * k);
         for (std::size_t place = 0; place < order.size(); ++place)
             places[order[place]] = static_cast<int>(place);
     }
 
     /// Takes the points in spatial order.
-    void add(const PlaneFitRecord& fit, const std::vector<std::size_t>& neighbours)
+    void add(const PlaneFitRecord& fit, const std::vector<std::size_t>& neighboursOfPoint)
     {
-        for (const std::size_t neighbour : neighbours)
-            edges.push_back({static_cast<int>(fits.size()), places[neighbour]});
+        for (const std::size_t neighbour : neighboursOfPoint)
+            neighbours.add(places[neighbour]);
+        neighbours.endList();
         fits.push_back(fit);
     }
 
     std::vector<int> places;
     std::vector<PlaneFitRecord> fits;
-    std::vector<detail::GraphEdge> edges;
+    detail::NeighbourLists neighbours;
 };
 
 /// Fits a plane to the neighbours of each point. Normals that exist already stay.
@@ -350,7 +351,7 @@ ErrorCode PCDataDefault::orientNormals(Progress& progress, OrientationInput& inp
         input.fits[input.places[i]].normal = ToRyGeVector3d(normals_[i]);
     Progress orientation;
     progress.createSubProgress(0.5, orientation);
-    const ErrorCode result = detail::OrientNormals(input.fits, std::move(input.edges), orientation);
+    const ErrorCode result = detail::OrientNormals(input.fits, input.neighbours, orientation);
     if (result != ErrorCode::Success) return result;
     for (std::size_t i = 0; i < size(); ++i)
         normals_[i] = ToVector3d(input.fits[input.places[i]].normal);
