@@ -15,7 +15,7 @@
 using namespace Norvane::Ko::detail;
 
 RyGeImpCompositeCurve3d::RyGeImpCompositeCurve3d(const RyGeImpCompositeCurve3d& other)
-    : RyGeImpCurve3d(other), breaks_(other.breaks_), interval_(other.interval_)
+    : RyGeImpCurve3d(other), marks_(other.marks_), breaks_(other.breaks_), interval_(other.interval_)
 {
     for (const auto& component : other.components_)
         components_.push_back(CopyOf<RyGeImpCurve3d>(*component));
@@ -26,6 +26,7 @@ RyGeImpCompositeCurve3d& RyGeImpCompositeCurve3d::operator=(const RyGeImpComposi
     RyGeImpCompositeCurve3d copy(other);
     setTypeCode(other.typeCode());
     components_.swap(copy.components_);
+    marks_.swap(copy.marks_);
     breaks_.swap(copy.breaks_);
     interval_ = copy.interval_;
     NotifyModified(*this);
@@ -36,14 +37,33 @@ void RyGeImpCompositeCurve3d::append(const RyGeImpCurve3d& curve)
 {
     if (curve.isKindOf(EntityKind::compositeCurve, false)) {
         const RyGeImpCompositeCurve3d other = static_cast<const RyGeImpCompositeCurve3d&>(curve);
-        other.forEachCurve([this](const RyGeImpCurve3d& component, int) { append(component); });
+        other.forEachCurve([&](const RyGeImpCurve3d& component, int i) {
+            const int count = componentCount();
+            append(CopyOf<RyGeImpCurve3d>(component), other.markAt(i));
+            if (componentCount() > count && count > 0 && other.isTiedToPrevious(i)) tieToPrevious(count);
+        });
         return;
     }
-    const double length = RyGeCurveLength(curve);
+    append(CopyOf<RyGeImpCurve3d>(curve));
+}
+
+void RyGeImpCompositeCurve3d::append(std::unique_ptr<RyGeImpCurve3d> curve, ComponentMark mark)
+{
+    const double length = RyGeCurveLength(*curve);
     if (!(length > RyGeDefaultTol.pointTol)) return;
-    components_.push_back(CopyOf<RyGeImpCurve3d>(curve));
+    components_.push_back(std::move(curve));
+    marks_.push_back({mark, false});
     breaks_.push_back(breaks_.back() + length);
     resetInterval();
+}
+
+void RyGeImpCompositeCurve3d::appendExpanded(const RyGeImpCurve3d& curve)
+{
+    std::vector<std::unique_ptr<RyGeImpCurve3d>> pieces;
+    if (!curve.isKindOf(EntityKind::compositeCurve, false)) pieces = curve.getComponentCurves();
+    if (pieces.empty()) append(curve);
+    for (std::unique_ptr<RyGeImpCurve3d>& piece : pieces)
+        append(std::move(piece));
 }
 
 bool RyGeImpCompositeCurve3d::extendLast(const RyGeImpCurve3d& curve, const RyGeTol& tol)
@@ -160,6 +180,13 @@ void RyGeImpCompositeCurve3d::reverseParam()
 {
     const double ends = breaks_.front() + breaks_.back();
     std::ranges::reverse(components_);
+    std::ranges::reverse(marks_);
+    // The tie of a component is now that of the one behind it.
+    if (!marks_.empty()) {
+        bool tie = marks_.back().tiedToPrevious;
+        for (Marks& marks : marks_)
+            std::swap(tie, marks.tiedToPrevious);
+    }
     for (const auto& component : components_)
         component->reverseParam();
     std::ranges::reverse(breaks_);

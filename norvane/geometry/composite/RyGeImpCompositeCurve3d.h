@@ -5,6 +5,12 @@
 
 #include "norvane/geometry/curves/RyGeImpCurve3d.h"
 
+/// What a component stands for.
+enum class ComponentMark {
+    none,
+    loopArc,  // an arc that an offset put where its neighbours cross or part: it may run backwards
+};
+
 /// Curves joined end to end into one. The parameter is the length of the way, as long as the components keep
 /// an even pace: within each of them it runs in proportion to the component's own parameter.
 class NORVANE_API RyGeImpCompositeCurve3d : public RyGeImpCurve3d {
@@ -18,6 +24,18 @@ public:
     /// Goes on with a copy of a bounded curve, which should start where this one ends; of a composite curve,
     /// with copies of its components. What has no length is left out. The interval then covers everything.
     void append(const RyGeImpCurve3d& curve);
+
+    /// The same with the curve itself, whatever its kind: what comes in here stays one component.
+    void append(std::unique_ptr<RyGeImpCurve3d> curve, ComponentMark mark = ComponentMark::none);
+    /// Goes on with the segments of a polyline or the smooth pieces of any other curve.
+    void appendExpanded(const RyGeImpCurve3d& curve);
+
+    /// Marks and ties go along with copies, with parts, with reversal and with what is appended to another
+    /// curve.
+    ComponentMark markAt(int i) const { return marks_[i].mark; }
+    /// Whether component `i` goes on with the curve of the one before it, so that their joint is no corner.
+    bool isTiedToPrevious(int i) const { return marks_[i].tiedToPrevious; }
+    void tieToPrevious(int i) { marks_[i].tiedToPrevious = true; }
 
     /// Lets the last component run on to the end of `curve` if both are segments of one line; false if not.
     bool extendLast(const RyGeImpCurve3d& curve, const RyGeTol& tol = RyGeDefaultTol);
@@ -90,7 +108,13 @@ private:
     template <class Visit>
     void forEachCurve(const Visit& visit) const;
 
+    struct Marks {
+        ComponentMark mark = ComponentMark::none;
+        bool tiedToPrevious = false;
+    };
+
     std::vector<std::unique_ptr<RyGeImpCurve3d>> components_;
+    std::vector<Marks> marks_;  // of each component
     std::vector<double> breaks_ = {0.0};
     RyGeInterval interval_ = {0.0, 0.0};
 };

@@ -18,4 +18,11 @@ bool CommonPlaneOfCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, RyGeI
 void KeepPointsOnBothCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, std::vector<PointPair>& pairs,
                             const RyGeTol& tol = RyGeDefaultTol);
 
+/// Where `a`, prolonged beyond its end, first meets `b`, prolonged before its start: behind `paramA` and
+/// before `paramB`. Nothing for parallel lines.
+std::optional<CurvePointPair> IntersectExtendedCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b,
+                                                      double paramA, double paramB,
+                                                      const RyGeVector3d& normal,
+                                                      const RyGeTol& tol = RyGeDefaultTol);
+
 }  // namespace Norvane::Ko::detail

@@ -5,10 +5,12 @@
 #include <utility>
 #include <vector>
 
+#include "norvane/geometry/curves/CurveOffset.h"
 #include "norvane/geometry/kernel/EvaluationRecords.h"
 #include "norvane/geometry/kernel/RyGeImpEntity3d.h"
 #include "norvane/geometry/kernel/RyGeInterval.h"
 
+class IntersectionRecordList;
 class RyGeImpBoundBlock3d;
 class RyGeImpLinearEnt3d;
 class RyGeImpPlanarEnt;
@@ -215,6 +217,35 @@ public:
     /// The interval in stretches, by their ends: at least from corner to corner. They are short enough that
     /// one can tell how the curve runs from a few places on each.
     virtual std::vector<double> getStretches() const;
+
+    // Intersections. Each function replaces the list and answers whether it then holds anything. `normal`
+    // tells the sides of the curves apart; the zero vector stands for the normal of their common plane.
+
+    virtual bool getIntersectionsWithCurve(const RyGeImpCurve3d& other, const RyGeVector3d& normal,
+                                           IntersectionRecordList& list,
+                                           const RyGeTol& tol = RyGeDefaultTol) const;
+    /// Where a part of the curve meets another part, or the same one, itself.
+    virtual bool getSelfIntersections(const RyGeInterval& first, const RyGeInterval& second,
+                                      const RyGeVector3d& normal, IntersectionRecordList& list,
+                                      const RyGeTol& tol = RyGeDefaultTol) const;
+    /// Where the offset of the curve by `distance` meets itself, in parameters of the curve.
+    virtual bool getOffsetSelfIntersections(double distance, const RyGeVector3d& normal,
+                                            IntersectionRecordList& list,
+                                            const RyGeTol& tol = RyGeDefaultTol) const;
+
+    // Offsets, in the plane with the given normal. A positive distance leads to the left, as seen against the
+    // normal.
+
+    virtual CurveOffset makeOffsetCurve(double distance, const RyGeVector3d& normal,
+                                        OffsetCorner corner = OffsetCorner::arc,
+                                        const RyGeTol& tol = RyGeDefaultTol) const;
+    /// The outline at `distance`, without the loops that an offset makes where the curve is too narrow for
+    /// it. There may be several curves, or none.
+    std::vector<std::unique_ptr<RyGeImpCurve3d>> getJoinedOffsetCurves(
+        double distance, const RyGeVector3d& normal, OffsetCorner corner = OffsetCorner::arc,
+        const RyGeTol& tol = RyGeDefaultTol) const;
+    /// The curve that this one is an offset of; null when it is none, or when that curve is gone.
+    virtual const RyGeImpCurve3d* getLinkedCurve() const;
 
     /// Whether both lie on one carrier, so that they may share a stretch.
     virtual bool overlapsCurve(const RyGeImpCurve3d& other, bool& sameDirection,
