@@ -98,17 +98,40 @@ bool RyGeImpCurve3d::chordArea(double fromParam, double toParam, double& area, c
 
 namespace {
 
-/// Encloses the samples of a curve, as many as it takes.
-RyGeImpBoundBlock3d BoundBlockOfSamples(const RyGeImpCurve3d& curve, const RyGeInterval& interval)
+/// Encloses the samples of a stretch of a curve, as many as it takes.
+RyGeImpBoundBlock3d BoundBlockOfStretch(const RyGeImpCurve3d& curve, double from, double to)
 {
     SampleList samples;
     RyGeCurveEvalRecord at;
     BoundRecord bounds;
     do {
-        SampleCurveToList(curve, at, interval.lower, interval.upper, 3, samples, 0, samples.tail());
-    } while (!ComputeOrientedBounds(samples, 3, 0, samples.tail(),
-                                    (interval.upper - interval.lower) / (samples.count() - 1), bounds, 0.0));
+        SampleCurveToList(curve, at, from, to, 3, samples, 0, samples.tail());
+    } while (!ComputeOrientedBounds(samples, 3, 0, samples.tail(), (to - from) / (samples.count() - 1),
+                                    bounds, 0.0));
     return RyGeBoundBlockFromBoundRecord(bounds);
+}
+
+/// One block around those of all stretches.
+RyGeImpBoundBlock3d BoundBlockOfSamples(const RyGeImpCurve3d& curve, const RyGeInterval& interval)
+{
+    std::vector<double> ends = curve.getStretches();
+    std::erase_if(ends, [&](double end) { return !(end > interval.lower && end < interval.upper); });
+    if (ends.empty()) return BoundBlockOfStretch(curve, interval.lower, interval.upper);
+
+    ends.push_back(interval.upper);
+    RyArray<RyGePoint3d> corners;
+    double from = interval.lower;
+    for (const double to : ends) {
+        const RyGeImpBoundBlock3d block = BoundBlockOfStretch(curve, from, to);
+        for (int corner = 0; corner < 8; ++corner) {
+            RyGePoint3d p = block.base();
+            for (int side = 0; side < 3; ++side)
+                if (corner >> side & 1) p += block.sides()[side];
+            corners.append(p);
+        }
+        from = to;
+    }
+    return FitBoundBlockToPoints(corners, 0.0);
 }
 
 const RyGeImpBoundBlock3d* FindCachedIntervalBoundBlock(const RyGeImpCurve3d& curve,

@@ -66,18 +66,20 @@ RyGePoint3d RyGeImpCurve3d::evalPointAbove(double param, std::span<RyGeVector3d>
     return evalPointAndDerivs(NeighbourOf(param, 1.0), derivs);
 }
 
-bool RyGeImpCurve3d::hasCornerAt(double param, const RyGeTol& tol) const
+bool RyGeImpCurve3d::hasCornerAt(double param, const RyGeTol& tol, bool atAnyPace) const
 {
     RyGeVector3d before, behind;
     const RyGePoint3d from = evalPointBelow(param, {&before, 1}), to = evalPointAbove(param, {&behind, 1});
     const RyGeTol near = TolNear(from, to, tol);
-    return !from.isEqualTo(to, near) ||
-           (behind - before).length() > near.pointTol * std::max(1.0, before.length());
+    const double pace = before.length(), newPace = behind.length();
+    if (atAnyPace && std::min(pace, newPace) > near.vectorTol) behind *= pace / newPace;
+    return !from.isEqualTo(to, near) || (behind - before).length() > near.pointTol * std::max(1.0, pace);
 }
 
 std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getComponentCurves() const
 {
     std::vector<double> ends = getBreakParams();
+    std::erase_if(ends, [this](double end) { return !hasCornerAt(end, RyGeDefaultTol, true); });
     if (ends.empty()) return {};
     const RyGeInterval interval = getInterval();
     ends.insert(ends.begin(), interval.lower);

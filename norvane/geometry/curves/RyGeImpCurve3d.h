@@ -207,7 +207,7 @@ public:
                                                      const RyGeTol& tol = RyGeDefaultTol) const;
     /// Moves the start or the end point; false when the curve can't do that.
     virtual bool setEndPoint(bool /*atStart*/, const RyGePoint3d&) { return false; }
-    /// The parameters at which the curve has a corner.
+    /// The parameters at which the curve jumps, turns or changes its pace.
     virtual std::vector<double> getBreakParams(const RyGeTol& = RyGeDefaultTol) const { return {}; }
 
     /// New curves for what this one is made of: the segments of a polyline, the components of a composite
@@ -254,8 +254,8 @@ public:
 protected:
     using RyGeImpEntity3d::RyGeImpEntity3d;
 
-    /// Whether the curve jumps or turns at `param`.
-    bool hasCornerAt(double param, const RyGeTol& tol) const;
+    /// Whether the curve jumps or turns at `param`. A change of its pace counts, too, unless `atAnyPace`.
+    bool hasCornerAt(double param, const RyGeTol& tol, bool atAnyPace = false) const;
 };
 
 namespace Norvane::Ko::detail {

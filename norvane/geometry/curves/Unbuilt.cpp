@@ -1,5 +1,5 @@
-// What the base of all curves declares and nobody has written yet. Whoever writes a body deletes it here; the file
-// must be gone before this line of work joins `next`.
+// What the base of all curves declares and nobody has written yet. Whoever writes a body deletes it here; the
+// file must be gone before this line of work joins `next`.
 #include "norvane/geometry/curves/CurvePairs.h"
 
 bool RyGeImpCurve3d::getIntersectionsWithCurve(const RyGeImpCurve3d&, const RyGeVector3d&,
@@ -33,4 +33,7 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurv
     std::abort();
 }
 
-const RyGeImpCurve3d* RyGeImpCurve3d::getLinkedCurve() const { std::abort(); }
+const RyGeImpCurve3d* RyGeImpCurve3d::getLinkedCurve() const
+{
+    std::abort();
+}

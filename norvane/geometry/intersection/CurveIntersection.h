@@ -5,8 +5,8 @@
 
 namespace Norvane::Ko::detail {
 
-/// Appends the points at which `a` within `onA` crosses or touches `b` within `onB`, which may be the same curve.
-/// Shared stretches are left to `FindCurveOverlaps`. False when there is no such point.
+/// Appends the points at which `a` within `onA` crosses or touches `b` within `onB`, which may be the same
+/// curve. Shared stretches are left to `FindCurveOverlaps`. False when there is no such point.
 ///
 /// `normal` tells the sides of the curves apart; the zero vector stands for the normal of their common plane.
 bool IntersectCurvesGeneric(const RyGeImpCurve3d& a, const RyGeInterval& onA, const RyGeImpCurve3d& b,
@@ -15,6 +15,7 @@ bool IntersectCurvesGeneric(const RyGeImpCurve3d& a, const RyGeInterval& onA, co
 
 /// Appends the points at which a planar curve meets itself within `interval`. False when there is none.
 bool FindOffsetSelfIntersections(const RyGeImpCurve3d& curve, const RyGeInterval& interval,
-                                 const RyGeVector3d& normal, IntersectionRecordList& list, const RyGeTol& tol);
+                                 const RyGeVector3d& normal, IntersectionRecordList& list,
+                                 const RyGeTol& tol);
 
 }  // namespace Norvane::Ko::detail

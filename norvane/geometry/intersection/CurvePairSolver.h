@@ -11,7 +11,8 @@ struct CurveAt {
 };
 
 /// Moves `paramA` and `paramB` to where two curves meet, within the two intervals. Only the first `dimension`
-/// coordinates count. `order` is the number of derivatives that the steps use. False when it finds no such place.
+/// coordinates count. `order` is the number of derivatives that the steps use. False when it finds no such
+/// place.
 bool SolveCurvePairInBox(CurveAt& a, CurveAt& b, int dimension, const RyGeInterval& onA,
                          const RyGeInterval& onB, int order, double& paramA, double& paramB, double tol);
 

@@ -52,8 +52,6 @@ public:
     /// a knot, so that it has no direction there.
     std::unique_ptr<RyGeImpEntity3d> getDegenerateEntity(const RyGeTol& tol = RyGeDefaultTol) const override;
     bool extremeParamAlong(const RyGeVector3d& direction, double& param) const override;
-    /// Positive when the curve turns counterclockwise about the normal of its plane. False for a curve
-    /// without a plane and for parameters beyond the interval.
     /// Of the part within the range of the knots.
     double length(double fromParam, double toParam, double tol = RyGeDefaultTol.pointTol) const override;
     /// A periodic curve is sampled no farther than once around, any other one not beyond the range of its
