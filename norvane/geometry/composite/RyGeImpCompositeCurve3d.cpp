@@ -79,8 +79,10 @@ bool RyGeImpCompositeCurve3d::extendLast(const RyGeImpCurve3d& curve, const RyGe
 
 double RyGeImpCompositeCurve3d::rateOf(int component) const
 {
+    const double width = breaks_[component + 1] - breaks_[component];
+    if (!(width > 0.0)) return 0.0;  // a singular transform has flattened it
     const RyGeInterval own = components_[component]->getInterval();
-    return (own.upper - own.lower) / (breaks_[component + 1] - breaks_[component]);
+    return (own.upper - own.lower) / width;
 }
 
 RyGeImpCompositeCurve3d::Place RyGeImpCompositeCurve3d::placeOf(double param) const
@@ -94,8 +96,9 @@ RyGeImpCompositeCurve3d::Place RyGeImpCompositeCurve3d::placeOf(double param) co
 
 double RyGeImpCompositeCurve3d::paramAt(int component, double parameterOfComponent) const
 {
-    const double lower = components_[component]->getInterval().lower;
-    return breaks_[component] + (parameterOfComponent - lower) / rateOf(component);
+    const double rate = rateOf(component);
+    if (rate == 0.0) return breaks_[component];
+    return breaks_[component] + (parameterOfComponent - components_[component]->getInterval().lower) / rate;
 }
 
 template <class Visit>
@@ -252,6 +255,14 @@ bool SetPlaneThroughLines(RyGeImpPlanarEnt& plane, const RyGeImpLinearEnt3d& a, 
     return true;
 }
 
+/// Of two opposite directions one points up: along +z or, when it is level, along +y or +x.
+bool PointsUp(const RyGeVector3d& direction)
+{
+    constexpr double level = RyGeDefaultTol.vectorTol;
+    if (std::abs(direction.z) > level) return direction.z > 0.0;
+    return std::abs(direction.y) > level ? direction.y > 0.0 : direction.x > 0.0;
+}
+
 }  // namespace
 
 std::unique_ptr<RyGeImpEntity3d> RyGeImpCompositeCurve3d::projectOnPlane(const RyGeImpPlanarEnt& plane,
@@ -336,6 +347,39 @@ double RyGeImpCompositeCurve3d::length(double fromParam, double toParam, double 
     forEachPart(fromParam, toParam,
                 [&](int i, double from, double to) { sum += components_[i]->length(from, to, tol); });
     return sum;
+}
+
+double RyGeImpCompositeCurve3d::paramAtLength(double datumParam, double length, bool forward,
+                                              double tol) const
+{
+    if (length < 0.0) {
+        length = -length;
+        forward = !forward;
+    }
+    const double end = forward ? interval_.upper : interval_.lower;
+    if (!(length > RyGeDefaultTol.pointTol) || !(forward ? datumParam < end : datumParam > end))
+        return datumParam;
+
+    const Place first = placeOf(datumParam), last = placeOf(end);
+    for (int i = first.component; i != last.component + (forward ? 1 : -1); i += forward ? 1 : -1) {
+        const RyGeInterval own = components_[i]->getInterval();
+        const double from = i == first.component ? first.parameter : forward ? own.lower : own.upper;
+        const double to = i == last.component ? last.parameter : forward ? own.upper : own.lower;
+        const double piece = components_[i]->length(std::min(from, to), std::max(from, to), tol);
+        if (std::abs(length - piece) <= RyGeDefaultTol.pointTol) return paramAt(i, to);
+        if (length < piece) return paramAt(i, components_[i]->paramAtLength(from, length, forward, tol));
+        length -= piece;
+    }
+    return end;
+}
+
+bool RyGeImpCompositeCurve3d::chordArea(double fromParam, double toParam, double& area,
+                                        const RyGeTol& tol) const
+{
+    const bool isKnown = RyGeImpCurve3d::chordArea(fromParam, toParam, area, tol);
+    RyGeImpPlanarEnt plane;
+    if (isKnown && isPlanar(plane, tol) && !PointsUp(PlaneNormal(plane))) area = -area;
+    return isKnown;
 }
 
 std::vector<CurveSample> RyGeImpCompositeCurve3d::sampleByChordTolerance(double fromParam, double toParam,

@@ -87,7 +87,13 @@ public:
     bool isLinear(RyGeImpLinearEnt3d& line, const RyGeTol& tol = RyGeDefaultTol) const override;
     std::unique_ptr<RyGeImpEntity3d> getDegenerateEntity(const RyGeTol& tol = RyGeDefaultTol) const override;
     bool extremeParamAlong(const RyGeVector3d& direction, double& param) const override;
+    /// Positive when the way leads counterclockwise, seen from above; in an upright plane, from +y or +x.
+    bool chordArea(double fromParam, double toParam, double& area,
+                   const RyGeTol& tol = RyGeDefaultTol) const override;
     double length(double fromParam, double toParam, double tol = RyGeDefaultTol.pointTol) const override;
+    /// The end of the curve when it is nearer than `length`.
+    double paramAtLength(double datumParam, double length, bool forward,
+                         double tol = RyGeDefaultTol.pointTol) const override;
     std::vector<CurveSample> sampleByChordTolerance(double fromParam, double toParam,
                                                     double chordTol) const override;
     RyGeImpBoundBlock3d boundBlockOverInterval(const RyGeInterval& interval, bool oriented) const override;

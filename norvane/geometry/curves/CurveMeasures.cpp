@@ -76,20 +76,25 @@ bool RyGeImpCurve3d::chordArea(double fromParam, double toParam, double& area, c
     if (!(from >= interval.lower && to <= interval.upper) || !isPlanar(plane, tol)) return false;
 
     // What a line from the middle of the chord to the curve sweeps over.
-    const RyGePoint3d start = evalPoint(from), middle = start + 0.5 * (evalPoint(to) - start);
+    const RyGePoint3d start = evalPoint(from), end = evalPoint(to), middle = start + 0.5 * (end - start);
+    const double rounding = TolNear(start, end, {.pointTol = 0.0}).pointTol;
     RyGeCurveEvalRecord at;
     const auto sweep = [&](double t) {
         at.moveTo(t);
         evaluate(1, at);
-        return 0.5 * PlaneNormal(plane).dotProduct((at.point - middle).crossProduct(at.derivatives[0]));
+        const RyGeVector3d& velocity = at.derivatives[0];
+        const double rate = PlaneNormal(plane).dotProduct((at.point - middle).crossProduct(velocity));
+        // A straight side through the middle sweeps over nothing, and noise has no integral.
+        return std::abs(rate) > rounding * velocity.length() ? 0.5 * rate : 0.0;
     };
+    const double accuracy = TolNear(start, end, tol).pointTol;
     area = 0.0;
     bool converged = true;
     const std::vector<double> ends = getStretches();
     for (std::size_t i = 1; i < ends.size(); ++i) {
         if (!(ends[i] > from && ends[i - 1] < to)) continue;
         const Integral part =
-            IntegrateFunction(sweep, std::max(from, ends[i - 1]), std::min(to, ends[i]), tol.pointTol);
+            IntegrateFunction(sweep, std::max(from, ends[i - 1]), std::min(to, ends[i]), accuracy);
         area += part.value;
         converged &= part.converged;
     }
