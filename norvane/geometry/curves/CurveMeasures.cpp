@@ -1,11 +1,13 @@
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numeric>
 
 #include "norvane/geometry/curves/CurveSampling.h"
 #include "norvane/geometry/curves/RyGeImpCurve3d.h"
 #include "norvane/geometry/kernel/BoundBlock.h"
 #include "norvane/geometry/kernel/BoundRecord.h"
+#include "norvane/geometry/numeric/NmFunc.h"
 #include "norvane/geometry/numeric/NumericIntegration.h"
 #include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
 
@@ -66,6 +68,44 @@ double RyGeImpCurve3d::paramAtLength(double datumParam, double length, bool forw
         param = next;
     }
     return param;
+}
+
+bool RyGeImpCurve3d::extremeParamAlong(const RyGeVector3d& direction, double& param) const
+{
+    RyGeCurveEvalRecord at;
+    const auto moveTo = [this, &at](double t) {
+        if (at.known > 2 && at.parameter == t) return;
+        at.moveTo(t);
+        evaluate(2, at);
+    };
+    NmFuncC1 rise(
+        [&](double t) {
+            moveTo(t);
+            return at.derivatives[0].dotProduct(direction);
+        },
+        [&](double t) {
+            moveTo(t);
+            return at.derivatives[1].dotProduct(direction);
+        });
+
+    constexpr int pieces = 18;
+    const std::vector<double> ends = getStretches();
+    double highest = -std::numeric_limits<double>::infinity();
+    const auto consider = [&](double t) {
+        const double height = evalPoint(t).asVector().dotProduct(direction);
+        if (!(height > highest)) return;
+        highest = height;
+        param = t;
+    };
+    consider(ends.front());
+    for (std::size_t i = 1; i < ends.size(); ++i) {
+        rise.lower = ends[i - 1];
+        rise.upper = ends[i];
+        for (const double turn : rise.findAllRoots(pieces, RyGeDefaultTol.pointTol))
+            consider(turn);
+        consider(ends[i]);
+    }
+    return getInterval().isBounded();
 }
 
 bool RyGeImpCurve3d::chordArea(double fromParam, double toParam, double& area, const RyGeTol& tol) const

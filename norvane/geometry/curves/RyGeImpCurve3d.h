@@ -175,7 +175,7 @@ public:
     }
 
     /// The parameter of the point farthest along `direction`; false when there is none.
-    virtual bool extremeParamAlong(const RyGeVector3d& direction, double& param) const = 0;
+    virtual bool extremeParamAlong(const RyGeVector3d& direction, double& param) const;
     /// The area between the curve and its chord. False when it is undefined.
     virtual bool chordArea(double fromParam, double toParam, double& area,
                            const RyGeTol& tol = RyGeDefaultTol) const;

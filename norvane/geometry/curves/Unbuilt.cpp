@@ -20,20 +20,10 @@ bool RyGeImpCurve3d::getOffsetSelfIntersections(double, const RyGeVector3d&, Int
     std::abort();
 }
 
-CurveOffset RyGeImpCurve3d::makeOffsetCurve(double, const RyGeVector3d&, OffsetCorner, const RyGeTol&) const
-{
-    std::abort();
-}
-
 std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurves(double,
                                                                                    const RyGeVector3d&,
                                                                                    OffsetCorner,
                                                                                    const RyGeTol&) const
-{
-    std::abort();
-}
-
-const RyGeImpCurve3d* RyGeImpCurve3d::getLinkedCurve() const
 {
     std::abort();
 }
