@@ -2,24 +2,6 @@
 // file must be gone before this line of work joins `next`.
 #include "norvane/geometry/curves/CurvePairs.h"
 
-bool RyGeImpCurve3d::getIntersectionsWithCurve(const RyGeImpCurve3d&, const RyGeVector3d&,
-                                               IntersectionRecordList&, const RyGeTol&) const
-{
-    std::abort();
-}
-
-bool RyGeImpCurve3d::getSelfIntersections(const RyGeInterval&, const RyGeInterval&, const RyGeVector3d&,
-                                          IntersectionRecordList&, const RyGeTol&) const
-{
-    std::abort();
-}
-
-bool RyGeImpCurve3d::getOffsetSelfIntersections(double, const RyGeVector3d&, IntersectionRecordList&,
-                                                const RyGeTol&) const
-{
-    std::abort();
-}
-
 std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurves(double,
                                                                                    const RyGeVector3d&,
                                                                                    OffsetCorner,
