@@ -70,16 +70,17 @@ CurveOffset BuildOffsetResult(const RyGeImpCurve3d& base, std::unique_ptr<RyGeIm
 CurveOffset RyGeImpCurve3d::makeOffsetCurve(double distance, const RyGeVector3d& normal, OffsetCorner,
                                             const RyGeTol& tol) const
 {
-    return BuildOffsetResult(*this,
-                             std::make_unique<RyGeImpOffsetCurve3d>(*this, normal, distance,
-                                                                    RyGeImpOffsetCurve3d::Nesting::keep),
-                             tol);
+    return BuildOffsetResult(
+        *this,
+        std::make_unique<RyGeImpOffsetCurve3d>(*this, normal, distance, RyGeImpOffsetCurve3d::Nesting::keep),
+        tol);
 }
 
 const RyGeImpCurve3d* RyGeImpCurve3d::getLinkedCurve() const
 {
     constexpr int rule = RelationRule::derivedCurve;
-    for (const RyGeObjectLink* link = FindLink(*this, rule); link != nullptr; link = FindLink(*this, rule, link)) {
+    for (const RyGeObjectLink* link = FindLink(*this, rule); link != nullptr;
+         link = FindLink(*this, rule, link)) {
         if (link->first == this) return static_cast<const RyGeImpCurve3d*>(link->second);
     }
     return nullptr;

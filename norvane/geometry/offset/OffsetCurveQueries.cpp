@@ -90,15 +90,17 @@ std::unique_ptr<RyGeImpEntity3d> RyGeImpOffsetCurve3d::getDegenerateEntity(const
     };
     for (std::size_t i = 1; i < ends.size(); ++i) {
         const double step = (ends[i] - ends[i - 1]) / 3.0;
-        if (!isAtStart(ends[i - 1] + step) || !isAtStart(ends[i] - step) || !isAtStart(ends[i])) return nullptr;
+        if (!isAtStart(ends[i - 1] + step) || !isAtStart(ends[i] - step) || !isAtStart(ends[i]))
+            return nullptr;
     }
-    return std::make_unique<RyGeImpPosition3d>(start, is2d() ? -EntityKind::position2d : EntityKind::position);
+    return std::make_unique<RyGeImpPosition3d>(start,
+                                               is2d() ? -EntityKind::position2d : EntityKind::position);
 }
 
 namespace {
 
-/// Calls visit(from, to) with the stretches of the curve between two parameters, in this order. Beyond the ends of
-/// the curve the outermost ones go on.
+/// Calls visit(from, to) with the stretches of the curve between two parameters, in this order. Beyond the
+/// ends of the curve the outermost ones go on.
 template <class Visit>
 void ForEachStretch(const RyGeImpCurve3d& curve, double fromParam, double toParam, const Visit& visit)
 {

@@ -11,8 +11,8 @@ namespace Norvane::Ko::detail {
 
 namespace {
 
-/// How an offset runs along its base: forward where this is positive, backwards where it is negative. It is the cube
-/// of the speed of the base times 1 - distance x curvature.
+/// How an offset runs along its base: forward where this is positive, backwards where it is negative. It is
+/// the cube of the speed of the base times 1 - distance x curvature.
 class CuspFunction {
 public:
     explicit CuspFunction(const ResolvedOffset& offset)
@@ -68,7 +68,8 @@ std::vector<double> FindTurns(CuspFunction& function, const std::vector<double>&
     std::vector<double> turns = ends;
     for (std::size_t i = 1; i < ends.size(); ++i) {
         const NmFuncC1 stretch([&function](double t) { return function.value(t); },
-                               [&function](double t) { return function.derivative(t); }, ends[i - 1], ends[i]);
+                               [&function](double t) { return function.derivative(t); }, ends[i - 1],
+                               ends[i]);
         const std::vector<double> zeros = stretch.findAllRoots(pieces, scale);
         turns.insert(turns.end(), zeros.begin(), zeros.end());
     }

@@ -11,7 +11,8 @@ namespace {
 
 bool IsMirroring(const RyGeMatrix3d& transform)
 {
-    const RyGeVector3d x = transform * RyGeVector3d{1.0, 0.0, 0.0}, y = transform * RyGeVector3d{0.0, 1.0, 0.0};
+    const RyGeVector3d x = transform * RyGeVector3d{1.0, 0.0, 0.0},
+                       y = transform * RyGeVector3d{0.0, 1.0, 0.0};
     return x.crossProduct(y).dotProduct(transform * RyGeVector3d{0.0, 0.0, 1.0}) < 0.0;
 }
 
@@ -50,8 +51,7 @@ void ResolvedOffset::moveOn(double step, const RyGeVector3d& outerNormal)
     const double scale = seen.length();
     if (!(scale > 0.0)) return;
     // The step counts to the left of the curve as it runs behind the transform.
-    const bool isOtherSide =
-        (seen.dotProduct(outerNormal) < 0.0) != (!sameSense != IsMirroring(transform));
+    const bool isOtherSide = (seen.dotProduct(outerNormal) < 0.0) != (!sameSense != IsMirroring(transform));
     distance += (isOtherSide ? -step : step) / scale;
 }
 

@@ -26,7 +26,7 @@ constexpr RyGeVector3d up = {0, 0, 1};
 RyGeImpNurbCurve3d NurbCircle(double radius)
 {
     const double r = radius, w = std::sqrt(0.5);
-    const RyGePoint3d points[] = {{r, 0, 0},  {r, r, 0},   {0, r, 0},  {-r, r, 0}, {-r, 0, 0},
+    const RyGePoint3d points[] = {{r, 0, 0},   {r, r, 0},  {0, r, 0},  {-r, r, 0}, {-r, 0, 0},
                                   {-r, -r, 0}, {0, -r, 0}, {r, -r, 0}, {r, 0, 0}};
     const double weights[] = {1, w, 1, w, 1, w, 1, w, 1};
     return {2, RyGeKnotVector({0, 0, 0, 1, 1, 2, 2, 3, 3, 4, 4, 4}), points, weights};
@@ -110,8 +110,8 @@ TEST(OffsetCurve, DerivativesAreThoseOfTheWay)
     }
 }
 
-// Whatever happened to an offset, the next one lies beside it, and it makes no difference whether it refers to the
-// offset or to the curve beneath.
+// Whatever happened to an offset, the next one lies beside it, and it makes no difference whether it refers
+// to the offset or to the curve beneath.
 TEST(OffsetCurve, ChainsAreOneOffset)
 {
     std::mt19937 random(5);
@@ -119,10 +119,12 @@ TEST(OffsetCurve, ChainsAreOneOffset)
         return std::uniform_real_distribution<>(from, to)(random);
     };
     const auto change = [&](RyGeImpCurve3d& curve, RyGeVector3d& normal) {
-        RyGeMatrix3d transform = RyGeMatrix3d::makeRotation(draw(0, 6), {draw(-1, 1), 1, draw(-1, 1)}, {1, 2, 3});
+        RyGeMatrix3d transform =
+            RyGeMatrix3d::makeRotation(draw(0, 6), {draw(-1, 1), 1, draw(-1, 1)}, {1, 2, 3});
         transform.multiply(RyGeMatrix3d::makeScaling(draw(0.5, 2), {3, 1, 2}), transform);
         if (draw(0, 1) < 0.5)
-            transform.multiply(RyGeMatrix3d::makeMirroring(RyGeImpPlanarEnt({1, 1, 0}, {1, 2, 2})), transform);
+            transform.multiply(RyGeMatrix3d::makeMirroring(RyGeImpPlanarEnt({1, 1, 0}, {1, 2, 2})),
+                               transform);
         curve.transformBy(transform);
         normal = (transform * normal).normalized();
         if (draw(0, 1) < 0.5) curve.reverseParam();
@@ -144,7 +146,8 @@ TEST(OffsetCurve, ChainsAreOneOffset)
         EXPECT_EQ(flatThird.baseCurve(), &base);
         EXPECT_EQ(third.baseCurve(), &second);
         EXPECT_TRUE(flatThird.isEqualTo(third));
-        ExpectSameWay(*static_cast<RyGeImpCurve3d*>(second.makeOffsetCurve(distance, normal).entity.get()), third);
+        ExpectSameWay(*static_cast<RyGeImpCurve3d*>(second.makeOffsetCurve(distance, normal).entity.get()),
+                      third);
         for (const double t : {0.2, 1.1, 2.2}) {
             RyGeVector3d velocity;
             const RyGePoint3d on = second.evalPointAndDerivs(t, {&velocity, 1});
@@ -230,8 +233,8 @@ TEST(OffsetCurve, PartsAndShape)
         EXPECT_EQ(offset.getInterval(true, false).lower, 0);
         EXPECT_EQ(offset.getInterval(false, true).upper, 3);
         const std::vector<double> inner = {reversed ? 2.0 : 1.0};
-        EXPECT_EQ(offset.getStretches(), std::vector<double>({offset.getInterval().lower, inner[0],
-                                                              offset.getInterval().upper}));
+        EXPECT_EQ(offset.getStretches(),
+                  std::vector<double>({offset.getInterval().lower, inner[0], offset.getInterval().upper}));
         double highest;
         ASSERT_TRUE(offset.extremeParamAlong({0, 1, 0}, highest));
         for (const CurvePoint& sample : offset.samplePoints(200))
