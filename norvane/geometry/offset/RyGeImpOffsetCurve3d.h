@@ -6,8 +6,8 @@ class RyGeImpOffsetCurve3d;
 
 namespace Norvane::Ko::detail {
 
-/// An offset, or a whole chain of them, as a single one of the innermost curve. With u the unit tangent of that
-/// curve at s = baseParamOf(t), the point at t is
+/// An offset, or a whole chain of them, as a single one of the innermost curve. With u the unit tangent of
+/// that curve at s = baseParamOf(t), the point at t is
 ///     transform (base(s) + distance (normal x u)).
 struct ResolvedOffset {
     const RyGeImpCurve3d* base = nullptr;  // null when a curve of the chain is gone
@@ -22,8 +22,8 @@ struct ResolvedOffset {
     RyGeInterval baseIntervalOf(const RyGeInterval& interval) const;
     RyGeInterval intervalOf(const RyGeInterval& baseInterval) const;
 
-    /// Moves the curve on, as it is seen behind the transform. `outerNormal` is a unit vector, or zero for the
-    /// normal that it has. Exact as long as the transform keeps angles.
+    /// Moves the curve on, as it is seen behind the transform. `outerNormal` is a unit vector, or zero for
+    /// the normal that it has. Exact as long as the transform keeps angles.
     void moveOn(double step, const RyGeVector3d& outerNormal);
 };
 
@@ -31,12 +31,13 @@ ResolvedOffset ResolveOffsetBaseCurve(const RyGeImpOffsetCurve3d& curve);
 
 }  // namespace Norvane::Ko::detail
 
-/// The curve that runs at a distance beside another one, its base, in the plane with the given normal. The side
-/// is that of the base, whichever way the offset runs.
+/// The curve that runs at a distance beside another one, its base, in the plane with the given normal. The
+/// side is that of the base, whichever way the offset runs.
 ///
-/// It refers to the base and follows its changes, but keeps its own interval. A base that nobody else needs can
-/// be given up with `ReleaseIfUnowned`: it lives on for the offset and its copies. When the base dies before, the
-/// offset is left without points: it stays at the origin, and queries answer that there is nothing.
+/// It refers to the base and follows its changes, but keeps its own interval. A base that nobody else needs
+/// can be given up with `ReleaseIfUnowned`: it lives on for the offset and its copies. When the base dies
+/// before, the offset is left without points: it stays at the origin, and queries answer that there is
+/// nothing.
 ///
 /// Where the base bends to the side of the offset more sharply than the distance allows, the offset runs
 /// backwards: see `FindOffsetCuspParams`.
@@ -45,8 +46,8 @@ public:
     /// Whether the offset of an offset refers to the innermost curve or follows the one that it was given.
     enum class Nesting { flatten, keep };
 
-    /// With the interval of the base. Without a normal a flattened offset keeps that of its base; any other one
-    /// runs where the base does.
+    /// With the interval of the base. Without a normal a flattened offset keeps that of its base; any other
+    /// one runs where the base does.
     RyGeImpOffsetCurve3d(const RyGeImpCurve3d& base, const RyGeVector3d& normal, double distance,
                          Nesting nesting = Nesting::flatten);
     RyGeImpOffsetCurve3d(const RyGeImpOffsetCurve3d& other);
