@@ -14,6 +14,7 @@ public:
     virtual void setMessage(std::string text) = 0;
     /// Answer true to stop the operation; it then returns `ErrorCode::Cancelled`.
     virtual bool isCancelled() = 0;
+    /// No operation calls this one.
     virtual void notify() = 0;
     /// Estimated time still needed, in seconds.
     virtual void setRemainingTime(double seconds) = 0;

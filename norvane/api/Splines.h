@@ -8,6 +8,8 @@
 
 namespace Norvane::Ko {
 
+class Progress;
+
 /// Kept for hosts that set it; no operation reads it.
 enum class BspFittingType : int {};
 
@@ -57,6 +59,11 @@ NORVANE_API ErrorCode ExtractSpline(const std::vector<Point2d>& points, const Sp
 /// about Y; those in a level plane keep theirs.
 NORVANE_API ErrorCode ExtractSpline(const std::vector<Point3d>& points, const SplineOption& option,
                                     BSpline& result, Vector3d& planeNormal, IProgressCallback* callback);
+
+/// What `ExtractSpline` does for points of a plane, as a part of an operation that has a `Progress` of its
+/// own.
+NORVANE_API ErrorCode _extractSpline(const std::vector<Point2d>& points, const SplineOption& option,
+                                     BSpline& result, Progress& progress);
 
 /// Appends one curve for each group of points that lies apart from the others, if it has enough points.
 /// Failed for fewer than two points, and when no curve fits any of the groups of 10 points and more. Curves

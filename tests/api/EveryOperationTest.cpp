@@ -6,6 +6,7 @@
 #include <limits>
 #include <numeric>
 #include <stdexcept>
+#include <string_view>
 
 #include "norvane/Ko.h"
 #include "tests/support/Scenes.h"
@@ -14,11 +15,13 @@
 namespace Norvane::Ko {
 namespace {
 
+/// Whether an operation asks its callback to go on. Some are over too soon, some have none.
+enum class Asks { yes, hardly, never };
+
 struct Operation {
     const char* name;
     std::function<ErrorCode(PCDataHandle&, IProgressCallback*)> run;
-    /// Some are over too soon to ask.
-    bool asksToGoOn = true;
+    Asks asks = Asks::yes;
 };
 
 /// Runs an operation that takes an option and fills a result.
@@ -59,11 +62,60 @@ auto Segment(decltype(SegmentPoints) operation)
     };
 }
 
+std::vector<Point2d> GroundPlan(const PCDataHandle& handle)
+{
+    std::vector<Point2d> points;
+    for (std::size_t i = 0; i < handle.size(); ++i)
+        points.push_back({handle.pointAt(i).x, handle.pointAt(i).y});
+    return points;
+}
+
+const ExtendPerpendicularPlaneOption pickedWall =
+    defaultExtendPerpendicularPlaneOption({2, 0.5, 1}, {1, 0, 0}, 0.2);
+
 const std::vector<Operation>& Operations()
 {
     static const std::vector<Operation> operations = {
         {"InitializePointIndex", InitializePointIndex},
         {"CalcNormals", With(CalcNormals, defaultNormalEstimationOption())},
+        {"GetNormals",
+         [](PCDataHandle& handle, IProgressCallback*) {
+             NormalEstimationResult result;
+             return GetNormals(handle, result);
+         },
+         Asks::never},
+        {"FastEstimateMeanDistance",
+         [](PCDataHandle& handle, IProgressCallback*) {
+             MeanDistanceResult result;
+             return FastEstimateMeanDistance(handle, result);
+         },
+         Asks::never},
+        {"EstimateLiDARType",
+         [](PCDataHandle& handle, IProgressCallback*) {
+             LiDARTypeResult result;
+             return EstimateLiDARType(handle, result);
+         },
+         Asks::never},
+        {"CheckPointIndex",
+         [](PCDataHandle& handle, IProgressCallback*) {
+             std::vector<int> indices;
+             return CheckPointIndex(handle, {{2, 0.5, 1}}, indices);
+         },
+         Asks::never},
+        {"CalcCurvatures",
+         [](PCDataHandle& handle, IProgressCallback*) {
+             CurvatureCalcOptions options;
+             return CalcCurvatures(handle, options);
+         },
+         Asks::never},
+        {"ExtractLine", With(ExtractLine, {}), Asks::hardly},
+        {"ReconstructMesh", With(ReconstructMesh, {}), Asks::never},
+        {"ReconstructPossionMesh",
+         [](PCDataHandle& handle, IProgressCallback* callback) {
+             SimpleMesh mesh;
+             return ReconstructPossionMesh(handle, mesh, callback);
+         },
+         Asks::never},
         {"RemovePCSparseOutliers", With(RemovePCSparseOutliers, {10, 3.0})},
         {"SmoothPointCloud", With(SmoothPointCloud, {})},
         {"ExtractCylinder", With(ExtractCylinder, defaultCylinderOption())},
@@ -72,6 +124,12 @@ const std::vector<Operation>& Operations()
         {"ExtractSphere", With(ExtractSphere, defaultSphereOption())},
         {"ExtractTorus", With(ExtractTorus, defaultTorusOption())},
         {"ExtractPlane", With(ExtractPlane, defaultPlaneOption())},
+        {"QuadricShapeExtract",
+         [](PCDataHandle& handle, IProgressCallback* callback) {
+             PrimitiveSurfaceType type;
+             return QuadricShapeExtract(handle, {2, 0.5, 1}, 0.02, {}, type, nullptr, callback);
+         },
+         Asks::never},
         {"PropagateCylinder", Propagate(PropagateCylinder)},
         {"PropagateCone", Propagate(PropagateCone)},
         {"PropagateSphere", Propagate(PropagateSphere)},
@@ -90,13 +148,13 @@ const std::vector<Operation>& Operations()
              return DetectPlanes(handle, option, result, edges, callback);
          }},
         {"AutoExtractPlane", With(AutoExtractPlane, defaultAutoPlaneOption())},
-        {"ExtractBoundary", With(ExtractBoundary, defaultBoundaryOption()), false},
+        {"ExtractBoundary", With(ExtractBoundary, defaultBoundaryOption()), Asks::hardly},
         {"ExtractContiguousPlane",
          [](PCDataHandle& handle, IProgressCallback* callback) {
              Plane result;
              return ExtractContiguousPlane(handle, {2, 0.5, 1}, defaultPlaneOption(), result, callback);
          },
-         false},
+         Asks::hardly},
         {"AutoExtractPlane_Precise", With(AutoExtractPlane_Precise, defaultAutoPlaneOption())},
         {"EstimatePrincipalAxis",
          [](PCDataHandle& handle, IProgressCallback* callback) {
@@ -106,8 +164,24 @@ const std::vector<Operation>& Operations()
         {"ExtractPipe", Propagate(ExtractPipe)},
         {"DetectPipe", With(DetectPipe, {})},
         {"DetectCylinders", With(DetectCylinders, defaultAutoCylinderOption())},
+        {"CorrectPipe",
+         [](PCDataHandle& handle, IProgressCallback* callback) {
+             Pipe found, corrected;
+             const ErrorCode code = DetectPipe(handle, {}, found, callback);
+             return code == ErrorCode::Success ? CorrectPipe(found, true, corrected, callback) : code;
+         }},
         {"GenerateFloorPlan", With(GenerateFloorPlan, {})},
         {"ExtractLevelLocation", With(ExtractLevelLocation, {})},
+        {"GenerateOutline", With(GenerateOutline, {})},
+        {"ExtractMainPlane",
+         [](PCDataHandle& handle, IProgressCallback* callback) {
+             MainPlaneExtractResult result;
+             return ExtractMainPlane(handle, defaultPlaneOption(), {0, 0, 1}, result, callback);
+         }},
+        {"ExtractFacade", With(ExtractFacade, {})},
+        {"ExtractHole", With(ExtractHole, {}), Asks::hardly},
+        {"ExtendPerpendicularPlane", With(ExtendPerpendicularPlane, pickedWall)},
+        {"ExtendPerpendicularPlaneWithFacade", With(ExtendPerpendicularPlaneWithFacade, pickedWall)},
         {"SegmentPoints", Segment(SegmentPoints)},
         {"SegmentPoints_Diff", Segment(SegmentPoints_Diff)},
         {"GroundFilteringEx", FilterGround},
@@ -145,13 +219,23 @@ const std::vector<Operation>& Operations()
         {"MultiSlicePoints",
          With(MultiSlicePoints, {50, 0.02, {0, 0, 0.5}, {0, 0, 1}, SliceType::Projection})},
         {"GetPointsFromSlicePlane", With(GetPointsFromSlicePlane, defaultPointsFromSlicePlaneOption()),
-         false},
+         Asks::hardly},
         {"ProfileReconstruct",
          [](PCDataHandle& handle, IProgressCallback* callback) {
              ProfileReconstructResult result;
              return ProfileReconstruct(handle, defaultProfileReconOption(), result, callback);
          },
-         false},
+         Asks::hardly},
+        {"ExtractSpline",
+         [](PCDataHandle& handle, IProgressCallback* callback) {
+             BSpline result;
+             return ExtractSpline(GroundPlan(handle), {}, result, callback);
+         }},
+        {"FitSplines",
+         [](PCDataHandle& handle, IProgressCallback* callback) {
+             std::vector<BSpline> results;
+             return FitSplines(GroundPlan(handle), {}, results, callback);
+         }},
     };
     return operations;
 }
@@ -207,7 +291,7 @@ TEST(EveryOperation, StopsWhenTheHostCancels)
             TestData data(points);
             Interruption interruption(question, Interruption::never);
             const ErrorCode code = operation.run(data.handle, &interruption);
-            EXPECT_TRUE(code != ErrorCode::Success || question > 1 || !operation.asksToGoOn);
+            EXPECT_TRUE(code != ErrorCode::Success || question > 1 || operation.asks != Asks::yes);
             EXPECT_EQ(InitializePointIndex(data.handle, nullptr), ErrorCode::Success);
         }
     }
@@ -222,7 +306,7 @@ TEST(EveryOperation, LetsExceptionsOfTheHostThrough)
             TestData data(points);
             Interruption interruption(Interruption::never, call);
             // The last report comes while the operation ends, and nothing can be thrown then.
-            if (call > 1 && !operation.asksToGoOn) continue;
+            if (operation.asks == Asks::never || (call > 1 && operation.asks == Asks::hardly)) continue;
             EXPECT_THROW(operation.run(data.handle, &interruption), std::runtime_error);
             EXPECT_EQ(InitializePointIndex(data.handle, nullptr), ErrorCode::Success);
         }
@@ -265,7 +349,9 @@ TEST(EveryOperation, EndsOnPointsWithoutShape)
         for (const Operation& operation : Operations()) {
             SCOPED_TRACE(testing::Message() << operation.name << ": " << c.what);
             const ErrorCode code = operation.run(data.handle, nullptr);
-            EXPECT_TRUE(code != ErrorCode::Success || c.points.size() > 1);
+            // A point alone has curvatures, but no shape.
+            const bool findsShape = operation.name != std::string_view("CalcCurvatures");
+            EXPECT_TRUE(code != ErrorCode::Success || c.points.size() > 1 || !findsShape);
         }
     }
 }

@@ -5,6 +5,7 @@
 #include <memory>
 #include <utility>
 
+#include "norvane/Algorithm/BSpline/ControlPointAdaptation.h"
 #include "norvane/Algorithm/BSpline/LeastSquaresCurve.h"
 #include "norvane/Algorithm/BSpline/PointsOrdering.h"
 #include "norvane/Algorithm/profile/ProfilePoints.h"
@@ -13,17 +14,12 @@
 
 using namespace Norvane::Ko::detail;
 using BSplineAux::OptimizationStatus;
+using BSplineAux::PlanarPoint;
 using BSplineAux::RefinedCurve;
 using Norvane::Ko::ErrorCode;
 using Norvane::Ko::Progress;
 using Norvane::Ko::ProgressTicker;
 using Norvane::Ko::SplineOption;
-
-namespace {
-
-constexpr int curveOrder = 4;
-
-}  // namespace
 
 ErrorCode BSplineFittingHandler::BSplineFitting(const std::vector<RyGePoint3d>& points,
                                                 const SplineOption& option, Progress& progress)
@@ -44,27 +40,27 @@ ErrorCode BSplineFittingHandler::BSplineFitting(const std::vector<RyGePoint2d>& 
                                                 const SplineOption& option, Progress& progress)
 {
     const ProgressTicker completion(progress, 1);
-    fitCurve_.reset();
-    initCurve_.reset();
-    const auto isFinite = [](const RyGePoint2d& p) { return std::isfinite(p.x) && std::isfinite(p.y); };
-    if (!std::ranges::all_of(points, isFinite)) return ErrorCode::InvalidInput;
-
     Progress first, refinement;
     progress.createSubProgress(0.1, first);
     const ErrorCode code = LSBSplineFitting(points, option.gridCoefficient, first);
     if (code != ErrorCode::Success) return code;
     progress.createSubProgress(0.9, refinement);
-    pointDensity_ = EstimatePointSpacing2d(points);
-    return option.searchControlPointCount ? SearchControlPointCount(points, option, refinement)
-                                          : OptimizeFittingCurve(points, option, refinement);
+    return option.searchControlPointCount ? SearchControlPointCount(option, refinement)
+                                          : OptimizeFittingCurve(option, refinement);
 }
 
-/// Puts the points in order and draws the first curve.
 ErrorCode BSplineFittingHandler::LSBSplineFitting(const std::vector<RyGePoint2d>& points, int gridCoefficient,
                                                   Progress& progress)
 {
     constexpr int fewestControlPoints = 5, fewestToThin = 8;
     const ProgressTicker completion(progress, 1);
+    initCurve_.reset();
+    refined_.reset();
+    const auto isFinite = [](const RyGePoint2d& p) { return std::isfinite(p.x) && std::isfinite(p.y); };
+    if (!std::ranges::all_of(points, isFinite)) return ErrorCode::InvalidInput;
+    points_ = points;
+    pointDensity_ = EstimatePointSpacing2d(points);
+
     PointsOrdering ordering(points);
     ordering.SetGridCoeff(gridCoefficient);
     ordering.Order();
@@ -76,7 +72,8 @@ ErrorCode BSplineFittingHandler::LSBSplineFitting(const std::vector<RyGePoint2d>
     closedCurve_ = ordering.IsCurveClosed();
 
     const int count = static_cast<int>(orderedPoints_.size());
-    const int controlPointCount = count / 2 < fewestToThin ? count : count / 2;
+    const int thinned = static_cast<int>(count * settings_.controlPointRatio);
+    const int controlPointCount = thinned < fewestToThin ? count : thinned;
     if (controlPointCount < fewestControlPoints || !InitFittingCurve(controlPointCount))
         return ErrorCode::Failed;
     return progress.isCancelled() ? ErrorCode::Cancelled : ErrorCode::Success;
@@ -85,28 +82,41 @@ ErrorCode BSplineFittingHandler::LSBSplineFitting(const std::vector<RyGePoint2d>
 bool BSplineFittingHandler::InitFittingCurve(int controlPointCount)
 {
     initCurve_ =
-        BSplineAux::SplineCurveLeastSquares(orderedPoints_, curveOrder, controlPointCount, closedCurve_);
+        BSplineAux::SplineCurveLeastSquares(orderedPoints_, settings_.order, controlPointCount, closedCurve_);
     return initCurve_.has_value();
 }
 
-/// Moves the first curve as close to the points as it goes.
-ErrorCode BSplineFittingHandler::OptimizeFittingCurve(const std::vector<RyGePoint2d>& points,
-                                                      const SplineOption& option, Progress& progress)
+BSplineAux::RefinementLimits BSplineFittingHandler::limitsFor(const SplineOption& option) const
 {
     constexpr double shareOfDensity = 0.025 * 0.005;
+    return {.maxIterations = option.maxIterations,
+            .changeThreshold =
+                settings_.densityTolerances ? shareOfDensity * pointDensity_ : option.changeTolerance,
+            .fairingWeight = option.fairingWeight};
+}
+
+ErrorCode BSplineFittingHandler::keep(std::optional<RefinedCurve> refined, const Progress& progress)
+{
+    if (progress.isCancelled()) refined.reset();
+    refined_ = std::move(refined);
+    if (refined_) return ErrorCode::Success;
+    return progress.isCancelled() ? ErrorCode::Cancelled : ErrorCode::Failed;
+}
+
+ErrorCode BSplineFittingHandler::OptimizeFittingCurve(const SplineOption& option, Progress& progress)
+{
     const ProgressTicker completion(progress, 1);
-    const std::optional<RefinedCurve> refined =
-        BSplineAux::RefineCurve(*initCurve_, points,
-                                {.maxIterations = option.maxIterations,
-                                 .changeThreshold = shareOfDensity * pointDensity_,
-                                 .fairingWeight = option.fairingWeight},
-                                progress);
-    if (progress.isCancelled()) return ErrorCode::Cancelled;
-    if (!refined) return ErrorCode::Failed;
-    fitCurve_ = refined->curve;
-    meanError_ = refined->meanError;
-    status_ = refined->status;
-    return ErrorCode::Success;
+    if (!initCurve_) return ErrorCode::Failed;
+    return keep(BSplineAux::RefineCurve(*initCurve_, points_, limitsFor(option), progress), progress);
+}
+
+ErrorCode BSplineFittingHandler::CPA_SDMFitting(const SplineOption& option, Progress& progress)
+{
+    const ProgressTicker completion(progress, 1);
+    if (!initCurve_) return ErrorCode::Failed;
+    return keep(
+        BSplineAux::AdaptControlPoints(*initCurve_, points_, limitsFor(option), pointDensity_, progress),
+        progress);
 }
 
 /// Whether the curve ends where its points do. With too few control points it may run on beyond them.
@@ -118,38 +128,57 @@ bool BSplineFittingHandler::endsAtPoints() const
     for (std::size_t i = 1; i < orderedPoints_.size(); ++i)
         length += orderedPoints_[i].distanceTo(orderedPoints_[i - 1]);
     const double farthest = mostSteps * length / static_cast<double>(orderedPoints_.size() - 1);
-    return fitCurve_->controlPoints.front().distanceTo(orderedPoints_.front()) <= farthest &&
-           fitCurve_->controlPoints.back().distanceTo(orderedPoints_.back()) <= farthest;
+    return PlanarPoint(refined_->curve.controlPoints.front()).distanceTo(orderedPoints_.front()) <=
+               farthest &&
+           PlanarPoint(refined_->curve.controlPoints.back()).distanceTo(orderedPoints_.back()) <= farthest;
 }
 
 /// Looks for the fewest control points with which the curve comes near enough to the points, by halving.
 /// Keeps the nearest curve when none does.
-ErrorCode BSplineFittingHandler::SearchControlPointCount(const std::vector<RyGePoint2d>& points,
-                                                         const SplineOption& option, Progress& progress)
+ErrorCode BSplineFittingHandler::SearchControlPointCount(const SplineOption& option, Progress& progress)
 {
-    int tooFew = curveOrder, enough = static_cast<int>(orderedPoints_.size());
-    std::optional<BSplineCurve2d> best;
-    double leastError = HUGE_VAL;
+    int tooFew = settings_.order, enough = static_cast<int>(orderedPoints_.size());
+    std::optional<RefinedCurve> best;
     bool isNear = false;
     do {
         Progress attempt;
         progress.createSubProgress(1.0 / std::log2(orderedPoints_.size() + 2.0), attempt);
         const int count = initCurve_->controlPointCount();
-        const ErrorCode code = OptimizeFittingCurve(points, option, attempt);
-        if (code == ErrorCode::Cancelled) fitCurve_.reset();
+        const ErrorCode code = OptimizeFittingCurve(option, attempt);
         if (code != ErrorCode::Success) return code;
-        if (status_ == OptimizationStatus::BelowThreshold && endsAtPoints()) {
+        if (refined_->status == OptimizationStatus::BelowThreshold && endsAtPoints()) {
             enough = count;
-            best = fitCurve_;
+            best = refined_;
             isNear = true;
         } else {
             tooFew = count;
-            if (!isNear && meanError_ < leastError) {
-                best = fitCurve_;
-                leastError = meanError_;
-            }
+            if (!isNear && (!best || refined_->meanError < best->meanError)) best = refined_;
         }
     } while (enough - tooFew > 1 && InitFittingCurve((tooFew + enough) / 2));
-    fitCurve_ = best;
+    refined_ = best;
     return ErrorCode::Success;
+}
+
+double BSplineFittingHandler::ComputePDError(const RyGePoint2d& point, const RyGePoint2d& foot)
+{
+    return (foot - point).lengthSquared();
+}
+
+double BSplineFittingHandler::ComputeSDError(const RyGePoint2d& point, const RyGePoint2d& foot,
+                                             double distance, const RyGeVector2d& tangent,
+                                             const RyGeVector2d& normal, double radius)
+{
+    const RyGeVector2d residual = foot - point;
+    const double across = residual.dotProduct(normal), along = residual.dotProduct(tangent);
+    return across * across + (distance < 0.0 ? distance / (distance - radius) * along * along : 0.0);
+}
+
+std::vector<bool> BSplineFittingHandler::FindZeroLines(const DoubleMatrix& system, double tolerance)
+{
+    std::vector<bool> isZero(system.rows(), true);
+    for (int i = 0; i < system.rows(); ++i) {
+        for (int j = 0; j < system.cols(); ++j)
+            isZero[i] = isZero[i] && !(std::abs(system(i, j)) > tolerance);
+    }
+    return isZero;
 }

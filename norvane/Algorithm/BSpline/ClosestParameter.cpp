@@ -16,18 +16,16 @@ struct ClosestParameter::Closest {
 
     void tryParam(double t)
     {
-        const double d = point.distanceTo(SplineCurveEvaluate(curve, t));
+        const double d = point.distanceTo(PlanarPoint(SplineCurveEvaluate(curve, t)));
         if (!(d < distance)) return;
         distance = d;
         param = t;
     }
 };
 
-ClosestParameter::ClosestParameter(const BSplineCurve2d& curve) : curve_(curve)
+ClosestParameter::ClosestParameter(const BSplineCurve2d& curve)
+    : curve_(curve), pieces_(SplineCurveBezierPieces(curve))
 {
-    for (int span = curve.order - 1; span < curve.knots.length() - curve.order; ++span) {
-        if (curve.knots[span] < curve.knots[span + 1]) pieces_.push_back(pieceFrom(span));
-    }
     if (pieces_.empty()) return;
     boxes_.resize(2 * std::bit_ceil(pieces_.size()));
     buildBoxes(1, 0, pieces_.size());
@@ -40,24 +38,6 @@ double ClosestParameter::closestParam(const RyGePoint2d& point) const
     closest.tryParam(curve_.startParam());
     if (!pieces_.empty()) search(1, 0, pieces_.size(), closest);
     return closest.param;
-}
-
-ClosestParameter::Piece ClosestParameter::pieceFrom(int span) const
-{
-    const int degree = curve_.order - 1, first = span - degree;
-    RyGeEvalDataNurbCrv polynomial(degree, curve_.knots.begin() + first);
-    for (int i = 0; i <= degree; ++i) {
-        const RyGePoint2d& p = curve_.controlPoints[(first + i) % curve_.controlPointCount()];
-        polynomial.setControlPoint(i, {p.x, p.y, 0.0}, 1.0);
-    }
-
-    Piece piece = {curve_.knots[span], curve_.knots[span + 1], {}};
-    // Control point i has the start degree - i times and the end i times.
-    std::vector<double> ends(degree, piece.from);
-    ends.resize(2 * degree, piece.to);
-    for (int i = 0; i <= degree; ++i)
-        piece.points.push_back(RyGeEvalDataNurbCrv(polynomial).blossom(ends.data() + i));
-    return piece;
 }
 
 void ClosestParameter::buildBoxes(std::size_t node, std::size_t first, std::size_t last)
@@ -88,7 +68,7 @@ void ClosestParameter::search(std::size_t node, std::size_t first, std::size_t l
     if (lower > upper) searchLower();
 }
 
-void ClosestParameter::searchPiece(const Piece& piece, Closest& closest) const
+void ClosestParameter::searchPiece(const BezierPiece& piece, Closest& closest) const
 {
     InlineArray<WeightedPoint, 8> around(piece.points.data(), static_cast<int>(piece.points.size()));
     for (WeightedPoint& p : around) {

@@ -2,9 +2,8 @@
 
 #include <vector>
 
-#include "norvane/Algorithm/BSpline/BSplineCurve2d.h"
+#include "norvane/Algorithm/BSpline/CurveKnots.h"
 #include "norvane/geometry/splines/PointBox.h"
-#include "norvane/geometry/splines/RyGeEvalDataNurbCrv.h"
 
 namespace BSplineAux {
 
@@ -18,20 +17,14 @@ public:
     double closestParam(const RyGePoint2d& point) const;
 
 private:
-    /// The polynomial between two neighbouring knots, as a Bezier curve.
-    struct Piece {
-        double from, to;
-        std::vector<WeightedPoint> points;
-    };
     struct Closest;
 
-    Piece pieceFrom(int span) const;
     void buildBoxes(std::size_t node, std::size_t first, std::size_t last);
     void search(std::size_t node, std::size_t first, std::size_t last, Closest& closest) const;
-    void searchPiece(const Piece& piece, Closest& closest) const;
+    void searchPiece(const BezierPiece& piece, Closest& closest) const;
 
     const BSplineCurve2d& curve_;
-    std::vector<Piece> pieces_;
+    std::vector<BezierPiece> pieces_;
     // A box around all pieces, at 1, and around the halves of each one's pieces, at 2 i and 2 i + 1.
     std::vector<Norvane::Ko::detail::PointBox> boxes_;
 };

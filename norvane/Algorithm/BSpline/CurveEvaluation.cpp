@@ -7,12 +7,12 @@
 namespace BSplineAux {
 namespace {
 
-RyGeVector2d WeightedSum(const BSplineCurve2d& curve, const BasisValues& basis)
+WeightedPoint WeightedSum(const BSplineCurve2d& curve, const BasisValues& basis)
 {
-    RyGeVector2d sum;
+    WeightedPoint sum{};
     int index = basis.first;
     for (const double value : basis.values) {
-        sum += value * curve.controlPoints[index].asVector();
+        sum += value * curve.controlPoints[index];
         if (++index == curve.controlPointCount()) index = 0;
     }
     return sum;
@@ -45,14 +45,28 @@ BasisValues SplineCurveCoxDeBoorBasis(const BSplineCurve2d& curve, double t, int
     return basis;
 }
 
-RyGePoint2d SplineCurveEvaluate(const BSplineCurve2d& curve, double t)
+WeightedPoint SplineCurveEvaluate(const BSplineCurve2d& curve, double t)
 {
-    return RyGePoint2d{} + WeightedSum(curve, SplineCurveCoxDeBoorBasis(curve, t));
+    if (curve.isBezier()) return SplineCurveEvaluate(SplineCurveBezierToBSpline(curve), t);
+    return WeightedSum(curve, SplineCurveCoxDeBoorBasis(curve, t));
+}
+
+RyGeVector3d SplineCurveTangentAt(const BSplineCurve2d& curve, double t)
+{
+    if (curve.isBezier()) return SplineCurveTangentAt(SplineCurveBezierToBSpline(curve), t);
+    const WeightedPoint at = SplineCurveEvaluate(curve, t);
+    const WeightedPoint rate = WeightedSum(curve, SplineCurveCoxDeBoorBasis(curve, t, 1));
+    if (!curve.rational) return {rate.x, rate.y, rate.z};
+    const RyGePoint3d point = ToCartesianPoint(at);
+    return ToCartesianPoint(
+               {rate.x - rate.w * point.x, rate.y - rate.w * point.y, rate.z - rate.w * point.z, at.w})
+        .asVector();
 }
 
 RyGeVector2d SplineCurveDerivativeAt(const BSplineCurve2d& curve, double t, int derivative)
 {
-    return WeightedSum(curve, SplineCurveCoxDeBoorBasis(curve, t, derivative));
+    const WeightedPoint rate = WeightedSum(curve, SplineCurveCoxDeBoorBasis(curve, t, derivative));
+    return {rate.x, rate.y};
 }
 
 CurveFrame SplineCurveCurvatureAt(const BSplineCurve2d& curve, double t)

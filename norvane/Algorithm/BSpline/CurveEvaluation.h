@@ -14,10 +14,16 @@ struct BasisValues {
 
 // A parameter beyond an end of the curve counts as that end. At a knot the polynomial behind it counts.
 
-/// The basis functions of the curve at `t`, or their derivatives.
+/// The basis functions of a curve with knots at `t`, or their derivatives.
 NORVANE_API BasisValues SplineCurveCoxDeBoorBasis(const BSplineCurve2d& curve, double t, int derivative = 0);
 
-NORVANE_API RyGePoint2d SplineCurveEvaluate(const BSplineCurve2d& curve, double t);
+/// The point at `t`, of a rational curve with its weight.
+NORVANE_API WeightedPoint SplineCurveEvaluate(const BSplineCurve2d& curve, double t);
+/// How fast the curve runs there, and in which direction.
+NORVANE_API RyGeVector3d SplineCurveTangentAt(const BSplineCurve2d& curve, double t);
+
+// For planar curves that aren't rational.
+
 NORVANE_API RyGeVector2d SplineCurveDerivativeAt(const BSplineCurve2d& curve, double t, int derivative = 1);
 
 /// How a curve runs at a point. Both vectors have length 1; the tangent is zero where the curve stands still.

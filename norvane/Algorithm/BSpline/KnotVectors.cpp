@@ -69,4 +69,14 @@ RyGeKnotVector SplineKnotAveraged(std::span<const double> params, int controlPoi
     return Clamped(std::move(knots), order);
 }
 
+RyGeKnotVector SplineKnotMapped(const RyGeKnotVector& knots, double from, double to, double newFrom,
+                                double newTo)
+{
+    const double factor = (newTo - newFrom) / (to - from);
+    std::vector<double> mapped;
+    for (const double knot : knots)
+        mapped.push_back(knot == to ? newTo : newFrom + (knot - from) * factor);
+    return RyGeKnotVector(std::move(mapped));
+}
+
 }  // namespace BSplineAux

@@ -14,4 +14,8 @@ RyGeKnotVector SplineKnotUniform(int controlPointCount, int order, bool periodic
 /// some of them in its reach.
 RyGeKnotVector SplineKnotAveraged(std::span<const double> params, int controlPointCount, int order);
 
+/// Moves and stretches the knots, so that `from` and `to` come to lie at other places.
+RyGeKnotVector SplineKnotMapped(const RyGeKnotVector& knots, double from, double to, double newFrom,
+                                double newTo);
+
 }  // namespace BSplineAux

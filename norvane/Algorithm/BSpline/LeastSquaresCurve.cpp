@@ -188,11 +188,13 @@ std::optional<BSplineCurve2d> SplineCurveLeastSquares(std::span<const RyGePoint2
     BSplineCurve2d curve = {order, periodic,
                             periodic ? SplineKnotUniform(controlPointCount, order, true)
                                      : SplineKnotAveraged(params, controlPointCount, order),
-                            std::vector<RyGePoint2d>(controlPointCount)};
+                            std::vector<WeightedPoint>(controlPointCount, {0.0, 0.0, 0.0, 1.0})};
     const CollocationSolver solver(curve, params);
     if (!solver.isSolvable()) return std::nullopt;
 
-    for (const auto coordinate : {&RyGePoint2d::x, &RyGePoint2d::y}) {
+    for (const auto& [coordinate, controlCoordinate] :
+         {std::pair(&RyGePoint2d::x, &WeightedPoint::x), std::pair(&RyGePoint2d::y, &WeightedPoint::y)})
+    {
         double centre = 0.0;
         for (const RyGePoint2d& point : points)
             centre += point.*coordinate / pointCount;
@@ -201,7 +203,7 @@ std::optional<BSplineCurve2d> SplineCurveLeastSquares(std::span<const RyGePoint2
             offsets.push_back(point.*coordinate - centre);
         const std::vector<double> controls = solver.solve(std::move(offsets));
         for (int i = 0; i < controlPointCount; ++i)
-            curve.controlPoints[i].*coordinate = centre + controls[i];
+            curve.controlPoints[i].*controlCoordinate = centre + controls[i];
     }
     return curve;
 }

@@ -20,8 +20,7 @@ struct ThinCurve {
 ThinCurve ThinningPoints(const std::vector<RyGePoint2d>& points, int neighbourCount)
 {
     ThinCurve thin;
-    const std::vector<RyGePoint3d> lifted = LiftToRyGePoint3dVector(points);
-    KNNProducer index(&lifted);
+    KNNProducer index(&points);
     index.SetK(neighbourCount);
     std::vector<std::optional<SmoothedPoint>> moved(points.size());
     std::vector<std::size_t> nearest;
@@ -86,8 +85,7 @@ std::optional<CurveWalk> WalkAlongCurve(const std::vector<RyGePoint2d>& points, 
     if (curve.points.empty()) return std::nullopt;
 
     const double radius = 2.0 * EstimatePointSpacing2d(curve.points);
-    const std::vector<RyGePoint3d> lifted = LiftToRyGePoint3dVector(curve.points);
-    KNNProducer index(&lifted);
+    KNNProducer index(&curve.points);
     const std::size_t middle = curve.points.size() / 2;
     const RyGeVector2d ahead = curve.directions[middle];
 

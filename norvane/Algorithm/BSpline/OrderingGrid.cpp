@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 
 namespace Norvane::Ko::detail {
@@ -17,8 +16,7 @@ constexpr double mostCells = 1e7;
 double MeanReach(const std::vector<RyGePoint2d>& points, int neighbourCount)
 {
     if (points.size() < 2) return 0.0;
-    const std::vector<RyGePoint3d> lifted = LiftToRyGePoint3dVector(points);
-    KNNProducer index(&lifted);
+    KNNProducer index(&points);
     index.SetK(neighbourCount);
 
     double sum = 0.0;

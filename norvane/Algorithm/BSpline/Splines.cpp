@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "norvane/Algorithm/BSpline/BSplineFittingHandler.h"
-#include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/Algorithm/profile/ProfileReconHandler.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/neighbours/KNNProducer.h"
@@ -22,11 +21,8 @@ void AppendCurve(const BSplineCurve2d& curve, BSpline& result)
 {
     result.knots.insert(result.knots.end(), curve.knots.begin(), curve.knots.end());
     result.weights.insert(result.weights.end(), curve.controlPoints.size(), 1.0);
-    const std::size_t repeated = curve.periodic ? curve.order - 1 : 0;
-    for (std::size_t i = 0; i < curve.controlPoints.size() + repeated; ++i) {
-        const RyGePoint2d& p = curve.controlPoints[i % curve.controlPoints.size()];
+    for (const WeightedPoint& p : BSplineAux::SplineCurveUnwrapPeriodic(curve).controlPoints)
         result.controlPoints.push_back({p.x, p.y, 0.0});
-    }
     result.periodic = curve.periodic;
 }
 
@@ -58,8 +54,7 @@ std::vector<std::vector<RyGePoint2d>> SplitIntoStrokes(const std::vector<RyGePoi
                                                        int neighbourCount)
 {
     constexpr std::size_t fewestInStroke = 10;
-    const std::vector<RyGePoint3d> lifted = LiftToRyGePoint3dVector(points);
-    KNNProducer neighbours(&lifted);
+    KNNProducer neighbours(&points);
     if (neighbourCount > 0) neighbours.SetK(neighbourCount);
     const double radius = MeanReach(neighbours, points);
 
@@ -87,6 +82,15 @@ std::vector<std::vector<RyGePoint2d>> SplitIntoStrokes(const std::vector<RyGePoi
     return strokes;
 }
 
+ErrorCode AppendFittedCurve(const std::vector<RyGePoint2d>& points, const SplineOption& option,
+                            BSpline& result, Progress& progress)
+{
+    BSplineFittingHandler handler;
+    const ErrorCode code = handler.BSplineFitting(points, option, progress);
+    if (code == ErrorCode::Success) AppendCurve(*handler.GetFitCurve(), result);
+    return code;
+}
+
 }  // namespace
 
 SplineOption defaultSplineOption()
@@ -94,15 +98,19 @@ SplineOption defaultSplineOption()
     return {};
 }
 
+ErrorCode _extractSpline(const std::vector<Point2d>& points, const SplineOption& option, BSpline& result,
+                         Progress& progress)
+{
+    return points.empty() ? ErrorCode::Failed
+                          : AppendFittedCurve(ToRyGePoint2dVector(points), option, result, progress);
+}
+
 ErrorCode ExtractSpline(const std::vector<Point2d>& points, const SplineOption& option, BSpline& result,
                         IProgressCallback* callback)
 {
     RequestFrame frame(callback, "Spline fitting");
     if (points.size() < fewestPoints) return ErrorCode::Failed;
-    BSplineFittingHandler handler;
-    const ErrorCode code = handler.BSplineFitting(ToRyGePoint2dVector(points), option, frame.progress());
-    if (code == ErrorCode::Success) AppendCurve(*handler.GetFitCurve(), result);
-    return code;
+    return _extractSpline(points, option, result, frame.progress());
 }
 
 ErrorCode ExtractSpline(const std::vector<Point3d>& points, const SplineOption& option, BSpline& result,
@@ -135,11 +143,11 @@ ErrorCode FitSplines(const std::vector<Point2d>& points, const SplineOption& opt
     for (const std::vector<RyGePoint2d>& stroke : strokes) {
         Progress part;
         frame.progress().createSubProgress(0.95 / static_cast<double>(strokes.size()), part);
-        BSplineFittingHandler handler;
-        const ErrorCode code = handler.BSplineFitting(stroke, option, part);
+        BSpline curve;
+        const ErrorCode code = AppendFittedCurve(stroke, option, curve, part);
         if (code == ErrorCode::Cancelled) return code;
         if (code != ErrorCode::Success) continue;
-        AppendCurve(*handler.GetFitCurve(), results.emplace_back());
+        results.push_back(std::move(curve));
         isFound = true;
     }
     return isFound ? ErrorCode::Success : ErrorCode::Failed;

@@ -17,6 +17,7 @@ using Norvane::Ko::detail::EnvelopeMatrix;
 /// The closest place of the curve to a point, and how the squared distance between them changes around there:
 /// for a small step s of the curve it is (r + s)^T A (r + s) with the residual r and the symmetric matrix A.
 struct FootPoint {
+    double param;
     BasisValues basis;
     /// From the point to the curve.
     RyGeVector2d residual;
@@ -34,7 +35,7 @@ FootPoint FootPointAt(const BSplineCurve2d& curve, double t, const RyGePoint2d& 
     constexpr double noLength = 1e-12;
     const CurveFrame frame = SplineCurveCurvatureAt(curve, t);
     const RyGeVector2d &tangent = frame.tangent, &normal = frame.normal;
-    const RyGeVector2d residual = SplineCurveEvaluate(curve, t) - point;
+    const RyGeVector2d residual = PlanarPoint(SplineCurveEvaluate(curve, t)) - point;
     const double length = residual.length();
 
     // Seen from outside a bend the curve turns away, so that steps along it count, too.
@@ -48,7 +49,9 @@ FootPoint FootPointAt(const BSplineCurve2d& curve, double t, const RyGePoint2d& 
     const auto entry = [&](double normals, double tangents, double one) {
         return (1.0 - beyond) * (normals + along * tangents) + beyond * one;
     };
-    return {SplineCurveCoxDeBoorBasis(curve, t), residual,
+    return {t,
+            SplineCurveCoxDeBoorBasis(curve, t),
+            residual,
             entry(normal.x * normal.x, tangent.x * tangent.x, 1.0),
             entry(normal.x * normal.y, tangent.x * tangent.y, 0.0),
             entry(normal.y * normal.y, tangent.y * tangent.y, 1.0)};
@@ -162,10 +165,10 @@ void FollowNeighbours(const BSplineCurve2d& curve, const std::vector<bool>& isHe
         std::ranges::replace(behind, count, first);
     }
 
-    const std::vector<RyGePoint2d>& points = curve.controlPoints;
+    const auto pointAt = [&curve](int i) { return PlanarPoint(curve.controlPoints[i]); };
     const auto halfWayTo = [&](int neighbour, int i) {
         const RyGeVector2d step = isHeld[neighbour] ? steps[neighbour] : RyGeVector2d{};
-        return 0.5 * (points[neighbour] + step - points[i]);
+        return 0.5 * (pointAt(neighbour) + step - pointAt(i));
     };
     for (int i = 0; i < count; ++i) {
         if (isHeld[i]) continue;
@@ -180,8 +183,8 @@ void FollowNeighbours(const BSplineCurve2d& curve, const std::vector<bool>& isHe
                 steps[k] += step;
         } else {
             const int gap = q > p ? q - p : q - p + count, place = i > p ? i - p : i - p + count;
-            const RyGePoint2d from = points[p] + steps[p], to = points[q] + steps[q];
-            steps[i] = 0.5 * (from + static_cast<double>(place) / gap * (to - from) - points[i]);
+            const RyGePoint2d from = pointAt(p) + steps[p], to = pointAt(q) + steps[q];
+            steps[i] = 0.5 * (from + static_cast<double>(place) / gap * (to - from) - pointAt(i));
         }
     }
 }
@@ -208,7 +211,7 @@ bool MoveControlPoints(BSplineCurve2d& curve, const std::vector<FootPoint>& feet
     }
     FollowNeighbours(curve, isHeld, steps);
     for (int i = 0; i < count; ++i)
-        curve.controlPoints[i] += steps[i];
+        curve.controlPoints[i] = PlanarControlPoint(PlanarPoint(curve.controlPoints[i]) + steps[i]);
     return true;
 }
 
@@ -222,27 +225,34 @@ std::optional<RefinedCurve> RefineCurve(const BSplineCurve2d& start, const std::
     double error = MeanError(curve, feet, limits.fairingWeight);
     if (!std::isfinite(error)) return std::nullopt;
 
+    const auto result = [&](OptimizationStatus status) {
+        RefinedCurve refined = {curve, error, status, {}, {}};
+        for (const FootPoint& foot : feet) {
+            refined.footParams.push_back(foot.param);
+            refined.pointErrors.push_back(foot.error());
+        }
+        return refined;
+    };
     for (int iteration = 0; iteration < limits.maxIterations; ++iteration) {
-        if (error <= limits.errorThreshold)
-            return RefinedCurve{curve, error, OptimizationStatus::BelowThreshold};
+        if (error <= limits.errorThreshold) return result(OptimizationStatus::BelowThreshold);
         progress.setProgress(static_cast<double>(iteration) / limits.maxIterations);
         if (progress.isCancelled()) return std::nullopt;
 
         BSplineCurve2d next = curve;
         if (!MoveControlPoints(next, feet, limits.fairingWeight))
-            return RefinedCurve{curve, error, OptimizationStatus::ErrorIncreased};
-        feet = CalcFootPoints(next, points);
-        const double nextError = MeanError(next, feet, limits.fairingWeight);
-        if (!(nextError <= error)) return RefinedCurve{curve, error, OptimizationStatus::ErrorIncreased};
+            return result(OptimizationStatus::ErrorIncreased);
+        std::vector<FootPoint> nextFeet = CalcFootPoints(next, points);
+        const double nextError = MeanError(next, nextFeet, limits.fairingWeight);
+        if (!(nextError <= error)) return result(OptimizationStatus::ErrorIncreased);
         const double change = error - nextError;
         curve = std::move(next);
+        feet = std::move(nextFeet);
         error = nextError;
         if (error > limits.errorThreshold && change <= limits.changeThreshold)
-            return RefinedCurve{curve, error, OptimizationStatus::SmallChange};
+            return result(OptimizationStatus::SmallChange);
     }
-    return RefinedCurve{curve, error,
-                        error <= limits.errorThreshold ? OptimizationStatus::BelowThreshold
-                                                       : OptimizationStatus::IterationLimit};
+    return result(error <= limits.errorThreshold ? OptimizationStatus::BelowThreshold
+                                                 : OptimizationStatus::IterationLimit);
 }
 
 }  // namespace BSplineAux

@@ -31,6 +31,8 @@ struct RefinedCurve {
     BSplineCurve2d curve;
     double meanError;
     OptimizationStatus status;
+    /// For each point the parameter at which the curve is closest to it, and its error there.
+    std::vector<double> footParams, pointErrors;
 };
 
 /// Moves the control points of a curve step by step so that it runs as close to the points as it can. Those

@@ -41,7 +41,7 @@ ErrorCode QuadricShapeExtract(PCDataHandle& handle, const Point3d& point, double
     constexpr double radiusFactor = 10.0;
     constexpr std::size_t neighbourCount = 10;
     PCDataBase* data = GetPCData(handle);
-    if (data == nullptr) return ErrorCode::Failed;
+    if (data == nullptr || data->size() < 2) return ErrorCode::Failed;
     if (!data->isIndexBuilt()) data->buildIndex(neighbourCount);
     const std::size_t nearest = data->getNearestPointIndex(point);
     if (nearest >= data->size()) return ErrorCode::Failed;

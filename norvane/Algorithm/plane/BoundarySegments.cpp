@@ -5,7 +5,6 @@
 #include <limits>
 #include <random>
 
-#include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/core/fitting/LineFit2d.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/numeric/RandomDraws.h"
@@ -97,7 +96,7 @@ private:
 class NeighbourTable {
 public:
     NeighbourTable(const std::vector<RyGePoint2d>& points, int count)
-        : lifted_(LiftToRyGePoint3dVector(points)), index_(&lifted_), neighbours_(points.size())
+        : index_(&points), neighbours_(points.size())
     {
         if (count > 0) index_.SetK(static_cast<std::size_t>(count));
     }
@@ -109,7 +108,6 @@ public:
     }
 
 private:
-    std::vector<RyGePoint3d> lifted_;
     KNNProducer index_;
     std::vector<std::vector<std::size_t>> neighbours_;
 };

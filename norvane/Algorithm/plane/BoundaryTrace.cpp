@@ -5,7 +5,6 @@
 #include <numbers>
 #include <optional>
 
-#include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 
 namespace Norvane::Ko::detail {
@@ -84,11 +83,7 @@ void RemovePolygonCrossings(std::vector<RyGePoint2d>& polygon)
 class BoundaryWalk {
 public:
     BoundaryWalk(const std::vector<RyGePoint2d>& points, std::size_t k, std::vector<RyGePoint2d>& polygon)
-        : points_(points),
-          lifted_(LiftToRyGePoint3dVector(points)),
-          index_(&lifted_),
-          k_(k),
-          polygon_(polygon)
+        : points_(points), index_(&points), k_(k), polygon_(polygon)
     {
         index_.SetK(k);
     }
@@ -148,7 +143,11 @@ private:
     {
         const std::size_t count = visited_.size(), first = count <= k_ ? 0 : count / 2;
         return std::any_of(visited_.begin() + static_cast<std::ptrdiff_t>(first), visited_.end(),
-                           [&](std::size_t v) { return lifted_[v].isEqualTo(lifted_[point]); });
+                           [&](std::size_t v) {
+                               const RyGeVector2d between = points_[v] - points_[point];
+                               constexpr double samePlace = RyGeDefaultTol.pointTol;
+                               return between.dotProduct(between) <= samePlace * samePlace;
+                           });
     }
 
     bool crossesWalk(std::size_t point) const
@@ -165,7 +164,6 @@ private:
     };
 
     const std::vector<RyGePoint2d>& points_;
-    std::vector<RyGePoint3d> lifted_;
     KNNProducer index_;
     std::size_t k_;
     std::vector<RyGePoint2d>& polygon_;

@@ -10,15 +10,6 @@
 
 namespace Norvane::Ko::detail {
 
-std::vector<RyGePoint3d> LiftToRyGePoint3dVector(const std::vector<RyGePoint2d>& points)
-{
-    std::vector<RyGePoint3d> lifted;
-    lifted.reserve(points.size());
-    for (const RyGePoint2d& p : points)
-        lifted.push_back({p.x, p.y, 0.0});
-    return lifted;
-}
-
 double EstimatePointSpacing2d(const std::vector<RyGePoint2d>& points)
 {
     std::vector<Point3d> lifted;
@@ -75,8 +66,7 @@ std::vector<RyGePoint2d> SmoothPoints2dMLS(const std::vector<RyGePoint2d>& point
 {
     constexpr std::size_t neighbourCount = 20;
     constexpr double smallestWidth = 1e-6;
-    const std::vector<RyGePoint3d> lifted = LiftToRyGePoint3dVector(points);
-    KNNProducer index(&lifted);
+    KNNProducer index(&points);
     index.SetK(neighbourCount);
 
     std::vector<RyGePoint2d> smoothed, neighbours;

@@ -7,9 +7,6 @@
 
 namespace Norvane::Ko::detail {
 
-/// The points in space with z = 0, in which form neighbours are searched.
-std::vector<RyGePoint3d> LiftToRyGePoint3dVector(const std::vector<RyGePoint2d>& points);
-
 /// Mean distance of a point to its 10 nearest points, itself among them; 0 for no points.
 double EstimatePointSpacing2d(const std::vector<RyGePoint2d>& points);
 

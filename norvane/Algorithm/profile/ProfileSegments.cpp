@@ -7,7 +7,6 @@
 #include <numeric>
 #include <optional>
 
-#include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/core/fitting/CircleFit2d.h"
 #include "norvane/core/fitting/LineFit2d.h"
 #include "norvane/core/neighbours/KNNProducer.h"
@@ -60,8 +59,7 @@ class DirectionGrower {
 public:
     DirectionGrower(const std::vector<RyGePoint2d>& points, double angleDegrees)
         : points_(points),
-          lifted_(LiftToRyGePoint3dVector(points)),
-          index_(&lifted_),
+          index_(&points),
           minNormalAgreement_(std::cos(angleDegrees * std::numbers::pi / 180.0)),
           visited_(points.size(), false)
     {
@@ -145,7 +143,6 @@ private:
     }
 
     const std::vector<RyGePoint2d>& points_;
-    std::vector<RyGePoint3d> lifted_;
     KNNProducer index_;
     double minNormalAgreement_;
     double cornerCurvature_ = 0.0;

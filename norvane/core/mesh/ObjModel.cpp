@@ -143,7 +143,7 @@ bool ObjParser::parseVertexLine(std::string_view keyword, std::string_view coord
     }
     const bool isNormalOrTexture = keyword[1] == 'n' || keyword[1] == 't';
     if (!isNormalOrTexture)
-        std::printf("ObjFirstPass(): Unknown token \"%s\".\n", std::string(keyword).c_str());
+        std::fprintf(stderr, "ObjFirstPass(): Unknown token \"%s\".\n", std::string(keyword).c_str());
     return isNormalOrTexture;
 }
 
@@ -183,7 +183,7 @@ void ObjParser::checkMaterial(std::string_view name) const
 {
     const std::string material(name);
     if (!materials_.contains(material))
-        std::printf("ObjFindMaterial():  can't find material \"%s\".\n", material.c_str());
+        std::fprintf(stderr, "ObjFindMaterial():  can't find material \"%s\".\n", material.c_str());
 }
 
 ObjModel ObjParser::takeModel()

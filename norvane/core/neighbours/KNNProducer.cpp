@@ -32,6 +32,8 @@ KNNProducer::KNNProducer(const std::vector<RyGePoint3d>* points) : KNNProducer(M
 
 KNNProducer::KNNProducer(const std::vector<Norvane::Ko::Point3d>* points) : KNNProducer(MakeTree(points)) {}
 
+KNNProducer::KNNProducer(const std::vector<RyGePoint2d>* points) : KNNProducer(MakeTree(points)) {}
+
 KNNProducer::KNNProducer(std::unique_ptr<const PointTree> tree) : tree_(std::move(tree))
 {
     n = tree_->size();

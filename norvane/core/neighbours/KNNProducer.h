@@ -22,6 +22,8 @@ class NORVANE_API KNNProducer final : public KNNBase {
 public:
     explicit KNNProducer(const std::vector<RyGePoint3d>* points);
     explicit KNNProducer(const std::vector<Norvane::Ko::Point3d>* points);
+    /// Points of a plane lie at z = 0.
+    explicit KNNProducer(const std::vector<RyGePoint2d>* points);
     ~KNNProducer() override;
 
     bool SetK(std::size_t k) override;

@@ -149,10 +149,31 @@ PointTree::PointTree(const std::vector<Point3d>& points)
     build(points);
 }
 
+PointTree::PointTree(const std::vector<RyGePoint2d>& points)
+{
+    build(points);
+}
+
+namespace {
+
+template <class Point>
+RyGePoint3d InSpace(const Point& p)
+{
+    return {p.x, p.y, p.z};
+}
+
+RyGePoint3d InSpace(const RyGePoint2d& p)
+{
+    return {p.x, p.y, 0.0};
+}
+
+}  // namespace
+
 template <class Point>
 void PointTree::build(const std::vector<Point>& points)
 {
-    const auto isFinite = [](const Point& p) {
+    const auto isFinite = [](const Point& point) {
+        const RyGePoint3d p = InSpace(point);
         return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
     };
     if (points.empty() || points.size() >= std::numeric_limits<std::int32_t>::max() ||
@@ -162,7 +183,7 @@ void PointTree::build(const std::vector<Point>& points)
     }
     entries_.reserve(points.size());
     for (const Point& p : points)
-        entries_.push_back({{p.x, p.y, p.z}, static_cast<std::uint32_t>(entries_.size())});
+        entries_.push_back({InSpace(p), static_cast<std::uint32_t>(entries_.size())});
     while (entries_.size() >> depth_ >= largestLeaf)
         ++depth_;
     const std::size_t leafCount = std::size_t{1} << depth_;

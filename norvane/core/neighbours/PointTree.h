@@ -18,6 +18,8 @@ public:
     /// Holds no points when one of them is not finite.
     explicit PointTree(const std::vector<RyGePoint3d>& points);
     explicit PointTree(const std::vector<Point3d>& points);
+    /// Points of a plane lie at z = 0.
+    explicit PointTree(const std::vector<RyGePoint2d>& points);
 
     std::size_t size() const { return entries_.size(); }
     const RyGePoint3d& point(std::size_t index) const { return entries_[positions_[index]].point; }

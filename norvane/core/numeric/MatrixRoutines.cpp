@@ -161,9 +161,9 @@ int InvertMatrix(double* a, int n)
 {
     try {
         if (TryInvertMatrix(a, n)) return 1;
-        std::printf("invers is not availble!\n");
+        std::fputs("invers is not availble!\n", stderr);
     } catch (const std::bad_alloc&) {
-        std::printf("out of memory!\n");
+        std::fputs("out of memory!\n", stderr);
     }
     return 0;
 }

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
-#include <cstdio>
 #include <limits>
 #include <numeric>
 #include <span>
@@ -104,7 +103,6 @@ bool BuildOrientationTree(const NeighbourGraph& graph, SpanningForest& forest, P
         }
         forest.treeEnds.push_back(forest.points.size());
     }
-    if (forest.treeEnds.size() > 1) std::fputs("ERROR! Heap size is 0!\n", stdout);
     return true;
 }
 

@@ -88,11 +88,13 @@ bool RyGeImpEllipArc3d::getPerpendicularFoot(const RyGePoint3d& point, double& p
     const RyGeVector2d p = scale * inPlane(toPoint);
     const EllipEquation equation = {0.0, (a - b) * (a + b), 0.0, b * p.y, -a * p.x, 0.0};
 
-    const double start = param;
+    const auto turnFromStart = [start = param, isClosed = isClosed(tol)](double foot) {
+        return std::abs(isClosed ? std::remainder(foot - start, fullTurn) : foot - start);
+    };
     double smallestTurn = HUGE_VAL;
     for (const double angle : SolveEllipEquation(equation, tol.pointTol)) {
         const double foot = NearestEllipArcParam(*this, angle - referenceAngle_);
-        const double turn = std::abs(std::remainder(foot - start, fullTurn));
+        const double turn = turnFromStart(foot);
         if (!(turn < smallestTurn) || !isOnAtParam(foot, tol)) continue;
         smallestTurn = turn;
         param = foot;

@@ -92,10 +92,25 @@ ArcCrossings IntersectEllipArcLine(const RyGeImpEllipArc3d& arc, const RyGeImpLi
     });
 }
 
+namespace {
+
+/// `tol` for what is calculated from two arcs, as far out as they reach: a large radius is rounded, too.
+RyGeTol TolNearArcs(const RyGeImpEllipArc3d& a, const RyGeImpEllipArc3d& b, const RyGeTol& tol)
+{
+    const auto farthest = [](const RyGeImpEllipArc3d& arc) {
+        const RyGePoint3d& c = arc.centre();
+        const double radius = arc.majorRadius();
+        return RyGePoint3d{std::abs(c.x) + radius, std::abs(c.y) + radius, std::abs(c.z) + radius};
+    };
+    return TolNear(farthest(a), farthest(b), tol);
+}
+
+}  // namespace
+
 ArcCrossings IntersectEllipArcs(const RyGeImpEllipArc3d& a, const RyGeImpEllipArc3d& b,
                                 const RyGeTol& tolerance)
 {
-    const RyGeTol tol = TolNear(a.centre(), b.centre(), tolerance);
+    const RyGeTol tol = TolNearArcs(a, b, tolerance);
     const RyGeVector3d towardsB = b.centre() - a.centre();
     const double distance = towardsB.length(), radiusA = a.majorRadius(), radiusB = b.majorRadius();
     const bool areConcentric = distance <= tol.pointTol;
@@ -179,7 +194,7 @@ bool FindArcIntersections(const RyGeImpEllipArc3d& arc, const RyGeImpLinearEnt3d
 bool FindArcIntersections(const RyGeImpEllipArc3d& a, const RyGeImpEllipArc3d& b, const RyGeVector3d& normal,
                           IntersectionRecordList& list, const RyGeTol& tolerance)
 {
-    const RyGeTol tol = TolNear(a.centre(), b.centre(), tolerance);
+    const RyGeTol tol = TolNearArcs(a, b, tolerance);
     bool sameDirection;
     if (a.overlapsCurve(b, sameDirection, tol)) return FindCurveOverlaps(a, b, list, tol);
     return RecordCrossings(a, b, IntersectEllipArcs(a, b, tol), normal, list, tol);

@@ -6,7 +6,7 @@
 
 /// From `startAngle` to `endAngle`, counterclockwise about `normal` from `reference`, which is perpendicular
 /// to it.
-class RyGeCircularArc3d : public RyGeImpEllipArc3d {
+class NORVANE_API RyGeCircularArc3d : public RyGeImpEllipArc3d {
 public:
     RyGeCircularArc3d(const RyGePoint3d& centre, const RyGeVector3d& normal, const RyGeVector3d& reference,
                       double radius, double startAngle, double endAngle)
@@ -18,7 +18,7 @@ public:
 };
 
 /// A full circle in the plane z = 0.
-class RyGeCircularArc2d : public RyGeImpEllipArc3d {
+class NORVANE_API RyGeCircularArc2d : public RyGeImpEllipArc3d {
 public:
     RyGeCircularArc2d(const RyGePoint2d& centre, double radius)
         : RyGeImpEllipArc3d({centre.x, centre.y, 0.0}, {1.0, 0.0, 0.0}, {0.0, 1.0, 0.0}, radius, radius)

@@ -29,7 +29,7 @@ void SetEllipArcAxes(RyGeImpEllipArc3d& arc, const RyGeVector3d& majorAxis, cons
 /// The axes are perpendicular unit vectors; each may carry the longer radius. An axis without length leaves a
 /// flat ellipse. Axes that are given askew are replaced by those of the same ellipse, with every point at its
 /// parameter.
-class RyGeImpEllipArc3d : public RyGeImpCurve3d {
+class NORVANE_API RyGeImpEllipArc3d : public RyGeImpCurve3d {
 public:
     /// The unit circle in the plane z = 0.
     RyGeImpEllipArc3d() noexcept : RyGeImpCurve3d(EntityKind::ellipticalArc) {}

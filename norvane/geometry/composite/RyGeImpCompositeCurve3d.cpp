@@ -467,13 +467,32 @@ std::vector<double> RyGeImpCompositeCurve3d::getBreakParams(const RyGeTol& tol) 
     return corners;
 }
 
+namespace {
+
+/// Appends `other` to a curve, whose last segment goes on with the first one of a composite curve.
+void AppendOrExtend(RyGeImpCompositeCurve3d& joined, const RyGeImpCurve3d& other, const RyGeTol& tol)
+{
+    if (other.isKindOf(EntityKind::compositeCurve, false)) {
+        const auto& composite = static_cast<const RyGeImpCompositeCurve3d&>(other);
+        const bool isWhole = RyGeIntervalEquals(composite.getInterval(), composite.getInterval(true, true));
+        if (isWhole && composite.componentCount() > 0 && joined.extendLast(composite.componentAt(0), tol)) {
+            for (int i = 1; i < composite.componentCount(); ++i)
+                joined.append(composite.componentAt(i));
+            return;
+        }
+    }
+    if (!joined.extendLast(other, tol)) joined.append(other);
+}
+
+}  // namespace
+
 std::unique_ptr<RyGeImpCurve3d> RyGeImpCurve3d::joinWith(const RyGeImpCurve3d& other,
                                                          const RyGeTol& tol) const
 {
     if (!getInterval().isBounded() || !other.getInterval().isBounded()) return nullptr;
     auto joined = std::make_unique<RyGeImpCompositeCurve3d>();
     joined->append(*this);
-    if (!joined->extendLast(other, tol)) joined->append(other);
+    AppendOrExtend(*joined, other, tol);
     if (joined->componentCount() == 1) return CopyOf<RyGeImpCurve3d>(joined->componentAt(0));
     return joined;
 }

@@ -249,6 +249,19 @@ std::vector<CurvePointPair> ClosePairs(const CurveGrid& a, const CurveGrid& b)
     return pairs;
 }
 
+/// A pair closer together, by steps from each curve to the closest point of the other. They leave a saddle
+/// of the distance, on which Newton's iteration may rest, but come ever more slowly to its minimum.
+CurvePointPair StepTowardsEachOther(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, CurvePointPair pair,
+                                    const RyGeTol& tol)
+{
+    constexpr int steps = 3;
+    for (int step = 0; step < steps; ++step) {
+        pair.onOther = b.getClosestPointToPoint(pair.onThis.point, tol);
+        pair.onThis = a.getClosestPointToPoint(pair.onOther.point, tol);
+    }
+    return pair;
+}
+
 }  // namespace
 
 }  // namespace Norvane::Ko::detail
@@ -323,13 +336,17 @@ CurvePointPair RyGeImpCurve3d::getClosestPointsToCurve(const RyGeImpCurve3d& oth
     const auto consider = [&closest](const CurvePointPair& pair) {
         if (pair.distance() < closest.distance()) closest = pair;
     };
-    for (const CurvePointPair& pair : ClosePairs(gridA, gridB)) {
+    const auto considerAround = [&](const CurvePointPair& pair) {
         CurvePointPair refined = RefineClosestPointsOfCurves(*this, other, pair, gridA.around(pair.onThis),
                                                              gridB.around(pair.onOther), tol.pointTol);
         refined.onThis.parameter = gridA.bringInside(refined.onThis.parameter);
         refined.onOther.parameter = gridB.bringInside(refined.onOther.parameter);
         consider(refined);
         consider(pair);
+    };
+    for (const CurvePointPair& pair : ClosePairs(gridA, gridB)) {
+        considerAround(pair);
+        considerAround(StepTowardsEachOther(*this, other, pair, tol));
     }
     return closest;
 }

@@ -45,8 +45,10 @@ double RyGeImpCurve3d::paramAtLength(double datumParam, double length, bool forw
     const double end = EndOfWalk(*this, datumParam, missing > 0.0);
     const double toEnd = this->length(datumParam, end, tol);
     double period;
-    if (std::abs(missing) > std::abs(toEnd) && isPeriodic(period, false)) missing = std::fmod(missing, toEnd);
-    if (std::abs(missing - toEnd) < tol) return end;
+    const bool isBeyondTurn = std::abs(missing) > std::abs(toEnd) && isPeriodic(period, false);
+    if (isBeyondTurn) missing = std::fmod(missing, toEnd);
+    const bool isWholeTurns = isBeyondTurn && std::abs(missing) < tol;
+    if (isWholeTurns || std::abs(missing - toEnd) < tol) return end;
     if (!(std::abs(missing) < std::abs(toEnd))) return datumParam;
 
     // Newton's iteration for the length that is missing at `param`, kept between the ends. It halves the

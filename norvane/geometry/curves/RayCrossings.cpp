@@ -77,7 +77,9 @@ private:
         const double middle = std::midpoint(piece.from, piece.to);
         const auto isShort = [this](const DoubleVector& edge) { return edge.dot(edge) < tol_ * tol_; };
         const bool isThin = bound.edges.size() < 2 || isShort(bound.edges[0]) || isShort(bound.edges[1]);
-        if (isThin || !(piece.from < middle && middle < piece.to)) return std::nullopt;
+        // A thin bound goes on beyond the ends of a straight piece. There shorter pieces tell.
+        const bool isOnPiece = isThin && isBesideChord(piece);
+        if (isOnPiece || !(piece.from < middle && middle < piece.to)) return std::nullopt;
 
         const int node = samples_.middleNode(piece.first, piece.last);
         const bool middleAbove = isAbove(samples_.node(node)[1]);
@@ -112,6 +114,17 @@ private:
         const double rise = end[1] - start[1];
         const double fraction = rise == 0.0 ? 0.0 : std::clamp((origin_[1] - start[1]) / rise, 0.0, 1.0);
         return std::lerp(start[0], end[0], fraction) > origin_[0];
+    }
+
+    /// Whether the foot of the point on the chord's line lies on the chord.
+    bool isBesideChord(const Piece& piece) const
+    {
+        const auto start = samples_.node(piece.first), end = samples_.node(piece.last);
+        const RyGeVector2d chord = {end[0] - start[0], end[1] - start[1]};
+        const RyGeVector2d toPoint = {origin_[0] - start[0], origin_[1] - start[1]};
+        const double length = chord.length();
+        const double along = length > 0.0 ? toPoint.dotProduct(chord) / length : toPoint.length();
+        return -tol_ <= along && along <= length + tol_;
     }
 
     const RyGeImpCurve3d& curve_;

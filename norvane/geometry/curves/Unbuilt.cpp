@@ -2,24 +2,6 @@
 // file must be gone before this line of work joins `next`.
 #include "norvane/geometry/curves/CurvePairs.h"
 
-bool RyGeImpCurve3d::getIntersectionsWithCurve(const RyGeImpCurve3d&, const RyGeVector3d&,
-                                               IntersectionRecordList&, const RyGeTol&) const
-{
-    std::abort();
-}
-
-bool RyGeImpCurve3d::getSelfIntersections(const RyGeInterval&, const RyGeInterval&, const RyGeVector3d&,
-                                          IntersectionRecordList&, const RyGeTol&) const
-{
-    std::abort();
-}
-
-bool RyGeImpCurve3d::getOffsetSelfIntersections(double, const RyGeVector3d&, IntersectionRecordList&,
-                                                const RyGeTol&) const
-{
-    std::abort();
-}
-
 CurveOffset RyGeImpCurve3d::makeOffsetCurve(double, const RyGeVector3d&, OffsetCorner, const RyGeTol&) const
 {
     std::abort();

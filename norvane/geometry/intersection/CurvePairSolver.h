@@ -11,8 +11,8 @@ struct CurveAt {
 };
 
 /// Moves `paramA` and `paramB` to where two curves meet, within the two intervals. Only the first `dimension`
-/// coordinates count. `order` is the number of derivatives that the steps use. False when it finds no such
-/// place.
+/// coordinates count. With `order` 1 it finds crossings, with 2 the place where two curves touch that nearly
+/// do where it starts. False when it finds no such place; the parameters are then anywhere.
 bool SolveCurvePairInBox(CurveAt& a, CurveAt& b, int dimension, const RyGeInterval& onA,
                          const RyGeInterval& onB, int order, double& paramA, double& paramB, double tol);
 

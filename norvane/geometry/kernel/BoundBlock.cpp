@@ -18,11 +18,6 @@ RyGeImpBoundBlock3d::RyGeImpBoundBlock3d(const RyGePoint3d& p, const RyGePoint3d
     isBox_ = true;
 }
 
-RyGeImpBoundBlock3d::RyGeImpBoundBlock3d(const RyGePoint3d& base, const std::array<RyGeVector3d, 3>& sides)
-    : RyGeImpEntity3d(EntityKind::boundBlock), base_(base), sides_(sides)
-{
-}
-
 RyGeImpBoundBlock3d& RyGeImpBoundBlock3d::operator=(const RyGeImpBoundBlock3d& other)
 {
     setTypeCode(other.typeCode());

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <concepts>
 
 #include "norvane/geometry/kernel/RyArray.h"
 #include "norvane/geometry/kernel/RyGeImpEntity3d.h"
@@ -17,7 +18,12 @@ public:
     RyGeImpBoundBlock3d() : RyGeImpEntity3d(EntityKind::boundBlock) {}
     /// The box along the coordinate axes that has `p` and `q` as opposite corners.
     RyGeImpBoundBlock3d(const RyGePoint3d& p, const RyGePoint3d& q);
-    RyGeImpBoundBlock3d(const RyGePoint3d& base, const std::array<RyGeVector3d, 3>& sides);
+    /// A template only so that three numbers in braces are an opposite corner and not the first side.
+    template <std::same_as<std::array<RyGeVector3d, 3>> Sides = std::array<RyGeVector3d, 3>>
+    RyGeImpBoundBlock3d(const RyGePoint3d& base, const Sides& sides)
+        : RyGeImpEntity3d(EntityKind::boundBlock), base_(base), sides_(sides)
+    {
+    }
     RyGeImpBoundBlock3d(const RyGeImpBoundBlock3d&) noexcept = default;
     RyGeImpBoundBlock3d& operator=(const RyGeImpBoundBlock3d& other);
 

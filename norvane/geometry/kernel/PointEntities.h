@@ -7,7 +7,7 @@ class RyGeImpCurve3d;
 class RyGeImpSurface;
 
 /// Base of the entities that are a single point.
-class RyGeImpPointEnt3d : public RyGeImpEntity3d {
+class NORVANE_API RyGeImpPointEnt3d : public RyGeImpEntity3d {
 public:
     bool isKindOf(int kind, bool signedKinds) const override;
     bool isOn(const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const override;
@@ -19,7 +19,7 @@ protected:
 };
 
 /// A plain position.
-class RyGeImpPosition3d final : public RyGeImpPointEnt3d {
+class NORVANE_API RyGeImpPosition3d final : public RyGeImpPointEnt3d {
 public:
     explicit RyGeImpPosition3d(const RyGePoint3d& point, int typeCode = EntityKind::position)
         : RyGeImpPointEnt3d(typeCode), point_(point)
@@ -87,8 +87,12 @@ private:
     mutable Record record_;
 };
 
+extern template class NORVANE_API RyGeImpPointOnCarrier<RyGeImpCurve3d, RyGeCurveEvalRecord>;
+extern template class NORVANE_API RyGeImpPointOnCarrier<RyGeImpSurface, RyGeSurfaceEvalRecord>;
+
 /// A parameter on a curve. A new one lies on the X axis.
-class RyGeImpPointOnCurve3d final : public RyGeImpPointOnCarrier<RyGeImpCurve3d, RyGeCurveEvalRecord> {
+class NORVANE_API RyGeImpPointOnCurve3d final
+    : public RyGeImpPointOnCarrier<RyGeImpCurve3d, RyGeCurveEvalRecord> {
 public:
     RyGeImpPointOnCurve3d();
     explicit RyGeImpPointOnCurve3d(const RyGeImpCurve3d& curve, double parameter = 0.0)
@@ -107,7 +111,8 @@ public:
 };
 
 /// Parameters (u, v) on a surface. A new one lies on the plane z = 0.
-class RyGeImpPointOnSurface final : public RyGeImpPointOnCarrier<RyGeImpSurface, RyGeSurfaceEvalRecord> {
+class NORVANE_API RyGeImpPointOnSurface final
+    : public RyGeImpPointOnCarrier<RyGeImpSurface, RyGeSurfaceEvalRecord> {
 public:
     RyGeImpPointOnSurface();
     explicit RyGeImpPointOnSurface(const RyGeImpSurface& surface, const RyGePoint2d& parameter = {})

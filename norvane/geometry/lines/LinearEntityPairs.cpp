@@ -1,5 +1,6 @@
 #include "norvane/geometry/lines/LinearEntityPairs.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "norvane/geometry/curves/ClosestPoints.h"
@@ -40,6 +41,22 @@ bool IsInPlaneZ0(const RyGeImpLinearEnt3d& line)
     return line.origin().z == 0.0 && line.direction().z == 0.0;
 }
 
+/// `tol` for the direction of a line. It is no finer than the rounding of its points makes it, so that
+/// segments far from the origin can lie in one line.
+RyGeTol TolOfDirection(const RyGeImpLinearEnt3d& line, RyGeTol tol)
+{
+    constexpr RyGeTol roundingOnly = {.pointTol = 0.0};
+    constexpr double widest = 0.1;  // a line as short as the rounding doesn't run along every other one
+    const double rounding = TolNear(line.origin(), line.origin(), roundingOnly).pointTol;
+    tol.vectorTol = std::max(tol.vectorTol, std::min(rounding / line.direction().length(), widest));
+    return tol;
+}
+
+bool AreParallel(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, const RyGeTol& tol)
+{
+    return a.direction().isParallelWithin(b.direction(), TolOfDirection(a, TolOfDirection(b, tol)));
+}
+
 bool CrossLinearEnts(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, RyGePoint3d& point,
                      const RyGeTol& tol)
 {
@@ -69,7 +86,7 @@ bool RyGeLinearEntIntersect(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3
         point = candidate;
         return true;
     }
-    if (!a.direction().isParallelWithin(b.direction(), tol)) return CrossLinearEnts(a, b, point, tol);
+    if (!AreParallel(a, b, tol)) return CrossLinearEnts(a, b, point, tol);
 
     IntersectionRecordList shared;
     if (!FindCurveOverlaps(a, b, shared, tol)) return false;
@@ -97,12 +114,13 @@ std::optional<RyGeImpLinearEnt3d> RyGeLinearEntOverlap(const RyGeImpLinearEnt3d&
 
 bool RyGeLinearEntIsColinear(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, const RyGeTol& tol)
 {
-    return a.direction().isParallelWithin(b.direction(), tol) && a.carrier().isOn(b.origin(), tol);
+    return AreParallel(a, b, tol) && a.carrier().isOn(b.origin(), tol);
 }
 
 bool RyGeLinearEntIsOnPlane(const RyGeImpLinearEnt3d& line, const RyGeImpPlanarEnt& plane, const RyGeTol& tol)
 {
-    return LineParallelToPlane(plane, line, tol) && IsInPlane(plane, line.origin(), tol);
+    return LineParallelToPlane(plane, line, TolOfDirection(line, tol)) &&
+           IsInPlane(plane, line.origin(), tol);
 }
 
 bool MergeColinearSegments(RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, const RyGeTol& tol)

@@ -90,7 +90,8 @@ double ValueAt(const Coefficients& c, double t)
 /// Finds where a polynomial changes its sign.
 class SignChanges {
 public:
-    explicit SignChanges(const Coefficients& polynomial)
+    /// With `touches`, also where it is 0 without a change.
+    explicit SignChanges(const Coefficients& polynomial, bool touches = false) : touches_(touches)
     {
         constexpr double rounding = 1e-15;
         for (const double c : polynomial)
@@ -99,6 +100,8 @@ public:
     }
 
     const InlineArray<double, 8>& places() const { return places_; }
+    /// Whether a value is 0 but for rounding.
+    bool isZero(double value) const { return !(std::abs(value) > negligible_); }
 
 private:
     void search(const Coefficients& c, double from, double to)
@@ -110,7 +113,10 @@ private:
             changes += last != 0.0 && (value < 0.0) != (last < 0.0);
             last = value;
         }
-        if (changes == 0) return;
+        if (changes == 0) {
+            if (touches_ && last == 0.0) places_.append(0.5 * (from + to));
+            return;
+        }
 
         constexpr double narrowest = 1e-8;
         if (changes == 1 && std::abs(c[0]) > negligible_ && std::abs(c[c.size() - 1]) > negligible_) {
@@ -129,11 +135,25 @@ private:
         }
     }
 
+    bool touches_;
     double negligible_ = 0.0;
     InlineArray<double, 8> places_;
 };
 
 }  // namespace
+
+InlineArray<double, 8> RootsOfHeights(std::span<const double> heights)
+{
+    Coefficients polynomial(static_cast<int>(heights.size()));
+    std::ranges::copy(heights, polynomial.begin());
+    const SignChanges changes(polynomial, true);
+    InlineArray<double, 8> roots;
+    if (changes.isZero(heights.front())) roots.append(0.0);
+    for (const double place : changes.places())
+        roots.append(place);
+    if (changes.isZero(heights.back())) roots.append(1.0);
+    return roots;
+}
 
 InlineArray<double, 8> TurnsOfDistance(std::span<const WeightedPoint> points)
 {

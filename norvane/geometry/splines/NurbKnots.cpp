@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
 
@@ -28,11 +27,8 @@ void RyGeImpNurbCurve3d::changeKnots(const RyGeKnotVector& knots, int newDegree)
     std::vector<double> weights;
     for (int i = 0; i < count; ++i) {
         // Each polynomial in which the new control point has a part tells where it lies.
-        int span = std::max(i, newDegree);
-        while (span < std::min(i + newDegree, count - 1) && knots[span] == knots[span + 1])
-            ++span;
-        const double inside = std::midpoint(knots[span], knots[span + 1]);
-        WeightedPoint p = blossomAt(spanAt(inside), knots.begin() + i + 1, newDegree);
+        const int span = spanAt(knots.placeInReach(i, newDegree));
+        WeightedPoint p = blossomAt(span, knots.begin() + i + 1, newDegree);
         if (isRational()) {
             // A control point at infinity has no coordinates, one that is very far away has.
             constexpr double almostNothing = 1e-30;

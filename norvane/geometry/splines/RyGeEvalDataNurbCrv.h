@@ -9,6 +9,7 @@
 struct WeightedPoint {
     double x, y, z, w;
 
+    friend bool operator==(const WeightedPoint&, const WeightedPoint&) = default;
     WeightedPoint& operator+=(const WeightedPoint& p) { return *this = {x + p.x, y + p.y, z + p.z, w + p.w}; }
     friend WeightedPoint operator*(double s, const WeightedPoint& p)
     {
@@ -36,6 +37,7 @@ public:
     {
         points_[i] = {weight * p.x, weight * p.y, weight * p.z, weight};
     }
+    void setControlPoint(int i, const WeightedPoint& p) { points_[i] = p; }
 
     // Both answers use up the control points.
 

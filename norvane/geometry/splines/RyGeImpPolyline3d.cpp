@@ -61,8 +61,8 @@ void RyGeImpPolyline3d::removeCoincidentPoints(const RyGeTol& tol)
     if (controlPointCount() < 2) return;
     const RyGePoint3d last = points_[controlPointCount() - 1];
     int kept = 1;
-    for (const RyGePoint3d& point : points_) {
-        if (!point.isEqualTo(points_[kept - 1], tol)) points_[kept++] = point;
+    for (int i = 1; i < controlPointCount(); ++i) {
+        if (!points_[i].isEqualTo(points_[kept - 1], tol)) points_[kept++] = points_[i];
     }
     points_[kept - 1] = last;
     points_.setLogicalLength(kept);

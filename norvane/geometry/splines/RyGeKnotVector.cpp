@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 RyGeKnotVector::RyGeKnotVector(int increase, const RyGeKnotVector& source) : tolerance_(source.tolerance_)
 {
@@ -60,6 +61,15 @@ int RyGeKnotVector::findSpan(int order, double t) const
     while (span < last && knots_[span] == knots_[span + 1])
         ++span;
     return span;
+}
+
+double RyGeKnotVector::placeInReach(int i, int degree) const
+{
+    const int count = length() - degree - 1;
+    int span = std::max(i, degree);
+    while (span < std::min(i + degree, count - 1) && knots_[span] == knots_[span + 1])
+        ++span;
+    return std::midpoint(knots_[span], knots_[span + 1]);
 }
 
 double RyGeKnotVector::snap(double t) const

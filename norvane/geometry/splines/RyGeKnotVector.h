@@ -40,6 +40,9 @@ public:
     /// without length are left out as long as there are others.
     int findSpan(int order, double t) const;
 
+    /// A parameter inside a stretch on which control point `i` of a spline of this degree counts.
+    double placeInReach(int i, int degree) const;
+
     /// The knot that is equal to `t`, or else `t` itself.
     double snap(double t) const;
 

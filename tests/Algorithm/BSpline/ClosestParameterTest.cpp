@@ -12,13 +12,15 @@ namespace {
 
 TEST(ClosestParameter, OfAStraightCurve)
 {
-    const BSplineCurve2d line = {4, false, SplineKnotUniform(4, 4, false), {{0, 0}, {1, 0}, {2, 0}, {3, 0}}};
+    const BSplineCurve2d line = {
+        4, false, SplineKnotUniform(4, 4, false), {{0, 0, 0, 1}, {1, 0, 0, 1}, {2, 0, 0, 1}, {3, 0, 0, 1}}};
     const ClosestParameter closest(line);
     EXPECT_NEAR(closest.closestParam({1.5, 2}), 0.5, 1e-9);
     EXPECT_EQ(closest.closestParam({-1, 0}), 0.0);
     EXPECT_EQ(closest.closestParam({5, 1}), 1.0);
 
-    const BSplineCurve2d point = {3, false, SplineKnotUniform(3, 3, false), {{1, 1}, {1, 1}, {1, 1}}};
+    const BSplineCurve2d point = {
+        3, false, SplineKnotUniform(3, 3, false), {{1, 1, 0, 1}, {1, 1, 0, 1}, {1, 1, 0, 1}}};
     EXPECT_EQ(ClosestParameter(point).closestParam({4, 4}), 1.0);
 }
 
@@ -33,16 +35,17 @@ TEST(ClosestParameter, NothingOnTheCurveIsCloser)
         const bool periodic = run % 2 == 1;
         BSplineCurve2d curve = {order, periodic, SplineKnotUniform(count, order, periodic), {}};
         for (int i = 0; i < count; ++i)
-            curve.controlPoints.push_back(randomPoint());
+            curve.controlPoints.push_back(PlanarControlPoint(randomPoint()));
 
         constexpr int samples = 500;
         std::vector<RyGePoint2d> onCurve;
         for (int i = 0; i <= samples; ++i)
-            onCurve.push_back(SplineCurveEvaluate(curve, static_cast<double>(i) / samples));
+            onCurve.push_back(PlanarPoint(SplineCurveEvaluate(curve, static_cast<double>(i) / samples)));
         const ClosestParameter closest(curve);
         for (int i = 0; i < 40; ++i) {
             const RyGePoint2d point = randomPoint();
-            const double distance = point.distanceTo(SplineCurveEvaluate(curve, closest.closestParam(point)));
+            const double distance =
+                point.distanceTo(PlanarPoint(SplineCurveEvaluate(curve, closest.closestParam(point))));
             for (const RyGePoint2d& sample : onCurve)
                 ASSERT_LE(distance, point.distanceTo(sample) + 1e-9) << "order " << order << ", run " << run;
         }

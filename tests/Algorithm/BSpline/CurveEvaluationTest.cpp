@@ -9,9 +9,12 @@
 namespace BSplineAux {
 namespace {
 
-BSplineCurve2d Curve(int order, bool periodic, std::vector<RyGePoint2d> points)
+BSplineCurve2d Curve(int order, bool periodic, const std::vector<RyGePoint2d>& points)
 {
-    return {order, periodic, SplineKnotUniform(static_cast<int>(points.size()), order, periodic), points};
+    BSplineCurve2d curve = {
+        order, periodic, SplineKnotUniform(static_cast<int>(points.size()), order, periodic), {}};
+    std::ranges::transform(points, std::back_inserter(curve.controlPoints), PlanarControlPoint);
+    return curve;
 }
 
 void ExpectKnots(const RyGeKnotVector& knots, const std::vector<double>& expected)
@@ -19,6 +22,11 @@ void ExpectKnots(const RyGeKnotVector& knots, const std::vector<double>& expecte
     ASSERT_EQ(knots.length(), static_cast<int>(expected.size()));
     for (int i = 0; i < knots.length(); ++i)
         EXPECT_NEAR(knots[i], expected[i], 1e-12) << i;
+}
+
+RyGePoint2d PointAt(const BSplineCurve2d& curve, double t)
+{
+    return PlanarPoint(SplineCurveEvaluate(curve, t));
 }
 
 TEST(BSplineCurve2d, Knots)
@@ -50,19 +58,19 @@ TEST(BSplineCurve2d, BasisValues)
 TEST(BSplineCurve2d, PointsAndDerivatives)
 {
     const BSplineCurve2d open = Curve(4, false, {{0, 0}, {1, 3}, {4, 3}, {5, -1}, {8, 0}, {9, 2}});
-    EXPECT_EQ(SplineCurveEvaluate(open, 0.0), (RyGePoint2d{0, 0}));
-    EXPECT_EQ(SplineCurveEvaluate(open, 1.0), (RyGePoint2d{9, 2}));
-    EXPECT_EQ(SplineCurveEvaluate(open, 7.0), (RyGePoint2d{9, 2}));
+    EXPECT_EQ(PointAt(open, 0.0), (RyGePoint2d{0, 0}));
+    EXPECT_EQ(PointAt(open, 1.0), (RyGePoint2d{9, 2}));
+    EXPECT_EQ(PointAt(open, 7.0), (RyGePoint2d{9, 2}));
 
     const BSplineCurve2d closed = Curve(4, true, {{0, 0}, {1, 3}, {4, 3}, {5, -1}, {3, -2}});
-    EXPECT_LT(SplineCurveEvaluate(closed, 0.0).distanceTo(SplineCurveEvaluate(closed, 1.0)), 1e-14);
+    EXPECT_LT(PointAt(closed, 0.0).distanceTo(PointAt(closed, 1.0)), 1e-14);
 
     constexpr double step = 1e-5;
     for (const BSplineCurve2d& curve : {open, closed, SplineCurveUnwrapPeriodic(closed)}) {
         for (const double t : {0.1, 0.45, 0.99}) {
             for (const int derivative : {1, 2, 3}) {
                 const auto below = [&](double x) {
-                    return derivative == 1 ? SplineCurveEvaluate(curve, x).asVector()
+                    return derivative == 1 ? PointAt(curve, x).asVector()
                                            : SplineCurveDerivativeAt(curve, x, derivative - 1);
                 };
                 const RyGeVector2d slope = (0.5 / step) * (below(t + step) - below(t - step));
@@ -93,13 +101,13 @@ TEST(BSplineCurve2d, AddsAndRemovesControlPoints)
 {
     const BSplineCurve2d closed = Curve(3, true, {{0, 0}, {1, 0}, {1, 1}});
     const BSplineCurve2d longer = SplineCurveInsertControlPoint(closed, 1, {5, 5});
-    EXPECT_EQ(longer.controlPoints[1], (RyGePoint2d{5, 5}));
+    EXPECT_EQ(PlanarPoint(longer.controlPoints[1]), (RyGePoint2d{5, 5}));
     ExpectKnots(longer.knots, {-0.5, -0.25, 0, 0.25, 0.5, 0.75, 1, 1.25, 1.5});
 
     const auto shorter = SplineCurveRemoveControlPoint(Curve(3, false, {{0, 0}, {1, 0}, {1, 1}}), 1);
     ASSERT_TRUE(shorter);
     EXPECT_EQ(shorter->order, 2);
-    EXPECT_EQ(SplineCurveEvaluate(*shorter, 0.5), (RyGePoint2d{0.5, 0.5}));
+    EXPECT_EQ(PointAt(*shorter, 0.5), (RyGePoint2d{0.5, 0.5}));
     EXPECT_FALSE(SplineCurveRemoveControlPoint(Curve(1, false, {{0, 0}}), 0));
 }
 

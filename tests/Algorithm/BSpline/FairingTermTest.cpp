@@ -8,9 +8,12 @@
 namespace BSplineAux {
 namespace {
 
-BSplineCurve2d Curve(int order, bool periodic, std::vector<RyGePoint2d> points)
+BSplineCurve2d Curve(int order, bool periodic, const std::vector<RyGePoint2d>& points)
 {
-    return {order, periodic, SplineKnotUniform(static_cast<int>(points.size()), order, periodic), points};
+    BSplineCurve2d curve = {
+        order, periodic, SplineKnotUniform(static_cast<int>(points.size()), order, periodic), {}};
+    std::ranges::transform(points, std::back_inserter(curve.controlPoints), PlanarControlPoint);
+    return curve;
 }
 
 TEST(FairingTerm, Energy)
@@ -36,7 +39,7 @@ TEST(FairingTerm, MatrixHoldsTheDerivativesOfTheEnergy)
             const auto energyWith = [&](int i, double stepI, int j, double stepJ) {
                 BSplineCurve2d moved = curve;
                 const auto coordinate = [&moved](int k) -> double& {
-                    RyGePoint2d& point = moved.controlPoints[k / 2];
+                    WeightedPoint& point = moved.controlPoints[k / 2];
                     return k % 2 == 0 ? point.x : point.y;
                 };
                 coordinate(i) += stepI;

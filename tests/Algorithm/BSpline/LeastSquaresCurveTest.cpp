@@ -26,8 +26,8 @@ double LargestDistance(const BSplineCurve2d& curve, const std::vector<RyGePoint2
     const ClosestParameter closest(curve);
     double largest = 0.0;
     for (const RyGePoint2d& point : points)
-        largest =
-            std::max(largest, point.distanceTo(SplineCurveEvaluate(curve, closest.closestParam(point))));
+        largest = std::max(
+            largest, point.distanceTo(PlanarPoint(SplineCurveEvaluate(curve, closest.closestParam(point)))));
     return largest;
 }
 
@@ -55,8 +55,8 @@ TEST(LeastSquaresCurve, FollowsPoints)
         ASSERT_TRUE(curve);
         EXPECT_EQ(curve->controlPointCount(), c.controlPoints);
         EXPECT_LT(LargestDistance(*curve, points), c.tolerance);
-        for (const RyGePoint2d& point : curve->controlPoints)
-            EXPECT_LT(point.distanceTo({5000, -300}), 20.0);
+        for (const WeightedPoint& point : curve->controlPoints)
+            EXPECT_LT(PlanarPoint(point).distanceTo({5000, -300}), 20.0);
     }
 }
 

@@ -98,9 +98,9 @@ TEST_F(CReadObjTest, FitsTheVerticesIntoACube)
 TEST_F(CReadObjTest, AnUnreadableFileLeavesNothingLoaded)
 {
     ASSERT_TRUE(load("v 0 0 0\n"));
-    testing::internal::CaptureStdout();
+    testing::internal::CaptureStderr();
     EXPECT_FALSE(load("v 0 0 0\nvp 1 2\n"));
-    EXPECT_EQ(testing::internal::GetCapturedStdout(), "ObjFirstPass(): Unknown token \"vp\".\n");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "ObjFirstPass(): Unknown token \"vp\".\n");
     EXPECT_EQ(mesh.GetVertexNum(), 0);
 
     for (const std::filesystem::path& path : {folder / "missing.obj", folder}) {
@@ -116,17 +116,17 @@ TEST_F(CReadObjTest, AnUnreadableFileLeavesNothingLoaded)
 TEST_F(CReadObjTest, LooksUpMaterialsOnlyBesideTheFile)
 {
     write("colours.mtl", "newmtl red\nKd 1 0 0\n");
-    testing::internal::CaptureStdout();
+    testing::internal::CaptureStderr();
     std::filesystem::create_directory(folder / "sub");
     write("sub/mesh.obj", "mtllib ../colours.mtl\nusemtl red\n");
     EXPECT_TRUE(mesh.Load((folder / "sub/mesh.obj").c_str()));
     EXPECT_TRUE(load("mtllib " + (folder / "colours.mtl").string() + "\nusemtl red\n"));
     const std::string notFound = "ObjFindMaterial():  can't find material \"red\".\n";
-    EXPECT_EQ(testing::internal::GetCapturedStdout(), notFound + notFound);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), notFound + notFound);
 
-    testing::internal::CaptureStdout();
+    testing::internal::CaptureStderr();
     EXPECT_TRUE(load("mtllib colours.mtl\nusemtl red\nusemtl default\n"));
-    EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }
 
 struct DecimalComma : std::numpunct<char> {

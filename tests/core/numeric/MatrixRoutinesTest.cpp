@@ -50,9 +50,9 @@ TEST(MatrixRoutines, InvertMatrix)
 TEST(MatrixRoutines, InvertMatrixReportsASingularMatrix)
 {
     double singular[4] = {1, 2, 2, 4};
-    testing::internal::CaptureStdout();
+    testing::internal::CaptureStderr();
     EXPECT_EQ(InvertMatrix(singular, 2), 0);
-    EXPECT_EQ(testing::internal::GetCapturedStdout(), "invers is not availble!\n");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "invers is not availble!\n");
 }
 
 TEST(MatrixRoutines, SymmetricEigenDecompose)

@@ -139,6 +139,13 @@ TEST(ArcClosestPoints, OfTwoArcsAgreeWithSampling)
         }
         EXPECT_EQ(missed, 0);
     }
+
+    // An ellipse and a circle that cross on either side of an axis that they share.
+    const auto circle = [](double x, double radius) {
+        return RyGeCircularArc3d({x, 0, 0}, {0, 0, 1}, xAxis, radius, 0, 2 * pi);
+    };
+    EXPECT_NEAR(EllipseInPlane(0.5, 2).distanceToCurve(circle(-1.5, 2.5)), 0.0, 1e-9);
+    EXPECT_NEAR(EllipseInPlane(1, 2).distanceToCurve(circle(-2.5, 3)), 0.0, 1e-9);
 }
 
 TEST(ArcClosestPoints, PerpendicularFootNearestToTheStart)
@@ -157,6 +164,7 @@ TEST(ArcClosestPoints, PerpendicularFootNearestToTheStart)
         {"across the start", EllipseInPlane(3, 1), {2, 0, 0}, 6.2, 0.0},
         {"centre of an ellipse", EllipseInPlane(3, 1), {0, 0, 0}, 1.4, pi / 2},
         {"above an ellipse", EllipseInPlane(3, 1), {2, 0, 5}, 0.7, 0.7227342},
+        {"not across an open end", EllipseInPlane(3, 1, 0.3, 6.2), {3.5, -0.3, 0}, 0.4, 3.1253769},
         {"between the feet", EllipseInPlane(3, 1, 0.1, 0.2), {2, 0, 0}, 0.15, {}},
         {"circle", EllipseInPlane(2, 2), {1, 1, 0}, 1.0, pi / 4},
         {"far side of a circle", EllipseInPlane(2, 2), {1, 1, 0}, 3.0, 1.25 * pi},

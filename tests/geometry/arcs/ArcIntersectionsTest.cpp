@@ -179,6 +179,23 @@ TEST(ArcIntersections, OfTwoCircles)
     }
 }
 
+TEST(ArcIntersections, OfLargeCircles)
+{
+    // Circles on the sides of a triangle: all of them pass through its foot of the altitude.
+    std::mt19937 random(5);
+    std::uniform_real_distribution<double> coordinate(-4e5, 4e5);
+    int missed = 0;
+    for (int i = 0; i < 2000; ++i) {
+        const auto next = [&] { return RyGePoint3d{coordinate(random), coordinate(random), 0.0}; };
+        const RyGePoint3d apex = next(), left = next(), right = next();
+        const auto circleOver = [](const RyGePoint3d& p, const RyGePoint3d& q) {
+            return Circle(0.5 * p.distanceTo(q), p + 0.5 * (q - p));
+        };
+        missed += IntersectEllipArcs(circleOver(apex, left), circleOver(apex, right)).count != 2;
+    }
+    EXPECT_LE(missed, 1);
+}
+
 TEST(ArcIntersections, CodesTellTheSides)
 {
     using namespace IntersectionCode;

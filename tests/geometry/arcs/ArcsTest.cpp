@@ -226,6 +226,9 @@ TEST(Arcs, LengthsAgreeWithEllipticIntegrals)
         EXPECT_NEAR(ellipse.length(from, from + 0.7) / longer, std::ellint_2(k, 0.7), 1e-8);
         EXPECT_NEAR(ellipse.paramAtLength(0, quarter, true), pi / 2, 1e-6);
         EXPECT_NEAR(ellipse.paramAtLength(pi, quarter, false), pi / 2, 1e-6);
+        const double turn = ellipse.length(0, 2 * pi);
+        EXPECT_EQ(ellipse.paramAtLength(0, turn, true), 2 * pi);
+        EXPECT_EQ(ellipse.paramAtLength(0, 3 * turn, true), 2 * pi);
     }
     const RyGeImpEllipArc3d circle = EllipseInPlane(2, 2);
     EXPECT_NEAR(circle.length(0, 2 * pi), 4 * pi, 1e-12);

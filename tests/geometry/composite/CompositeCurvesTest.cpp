@@ -161,6 +161,19 @@ TEST(CompositeCurve, Joins)
     EXPECT_NEAR(RyGeCurveLength(*two), 5.0, 1e-9);
     EXPECT_EQ(two->joinWith(RyGeImpLinearEnt3d()), nullptr);
 
+    // A segment also merges with the first one of the other curve, unless that begins later.
+    const RyGeSegment3d before({-1, 0, 0}, {0, 0, 0});
+    RyGeImpCompositeCurve3d path;
+    path.append(Segment({0, 0, 0}, {1, 0, 0}));
+    path.append(Segment({1, 0, 0}, {1, 1, 0}));
+    const auto componentCount = [&] {
+        return static_cast<const RyGeImpCompositeCurve3d&>(*before.joinWith(path)).componentCount();
+    };
+    EXPECT_EQ(componentCount(), 2);
+    path.setInterval({0.5, 2.0});
+    EXPECT_EQ(componentCount(), 3);
+    EXPECT_EQ(RyGeCurveLength(*before.joinWith(path)), 2.5);
+
     const auto back = two->joinWith(Segment({4, 1, 0}, {0, 0, 0}));
     EXPECT_TRUE(back->isClosed());
     const auto copy = CopyOf<RyGeImpCurve3d>(*back);

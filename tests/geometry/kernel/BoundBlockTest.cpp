@@ -104,7 +104,7 @@ TEST(BoundBlock, GrowsOnEverySide)
     ExpectNear(flat.sides()[2], {0, 0, -1});
 
     // The box of a vertical line.
-    RyGeImpBoundBlock3d pole({0, 0, 0}, RyGePoint3d{0, 0, 5});
+    RyGeImpBoundBlock3d pole({0, 0, 0}, {0, 0, 5});
     RyGeBoundBlockExtend(pole, 0.5);
     EXPECT_TRUE(pole.isOn({0, 0, 2}) && pole.isOn({0.4, -0.4, 5.4}));
     EXPECT_FALSE(pole.isOn({0.6, 0, 2}));
@@ -112,7 +112,7 @@ TEST(BoundBlock, GrowsOnEverySide)
 
 TEST(BoundBlock, StaysABoxOnlyAlongTheAxes)
 {
-    RyGeImpBoundBlock3d box({1, 5, 0}, RyGePoint3d{3, 2, 4});
+    RyGeImpBoundBlock3d box({1, 5, 0}, {3, 2, 4});
     box.scaleBy(-1.0, {});
     EXPECT_TRUE(box.isBox());
     ExpectNear(box.base().asVector(), {-3, -5, -4});

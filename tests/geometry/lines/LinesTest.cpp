@@ -10,6 +10,7 @@
 
 #include "norvane/geometry/kernel/RyGeMatrix3d.h"
 #include "norvane/geometry/lines/LinearEntityPairs.h"
+#include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
 
 using namespace Norvane::Ko::detail;
 
@@ -247,6 +248,16 @@ TEST(Lines, PointsLieOnTheirSegmentFarFromTheOriginToo)
         const RyGeSegment3d first(point, point + d), second(point + 0.3 * d + 0.7 * d, point + 2 * d);
         EXPECT_TRUE(RyGeLinearEntIntersect(first, second, crossing));
         EXPECT_FALSE(RyGeLinearEntOverlap(first, second));
+
+        // Short segments of one line and of one plane, whose directions are rounded as well.
+        const RyGeSegment3d before(point - u, point), after(point, point + 2 * u);
+        EXPECT_TRUE(RyGeLinearEntIsColinear(before, after));
+        EXPECT_TRUE(RyGeLinearEntOverlap(segment, after));
+        EXPECT_EQ(before.joinWith(after)->type(false), EntityKind::linearEntity);
+        EXPECT_FALSE(RyGeLinearEntIsColinear(before, {point, u + 1e-6 * aside, true, true}));
+        const RyGeImpPlanarEnt plane(point + u, u.crossProduct(v));
+        EXPECT_TRUE(RyGeLinearEntIsOnPlane(other, plane));
+        EXPECT_FALSE(RyGeLinearEntIsOnPlane({point, v + 1e-6 * PlaneNormal(plane), true, true}, plane));
     }
     // The origin of the line is rounded, not the point.
     const RyGeSegment3d home({5e6, 1e6, 0}, {0, 0.1, 0});

@@ -42,6 +42,11 @@ TEST(Polylines, ParametersAreTheWayAlongTheVertices)
     polyline.removeCoincidentPoints();
     EXPECT_EQ(polyline.controlPointCount(), 4);
 
+    const RyGePoint3d unknown = {std::numeric_limits<double>::quiet_NaN(), 0, 0};
+    RyGeImpPolyline3d withoutStart(std::vector<RyGePoint3d>{unknown, {1, 0, 0}, {1, 0, 0}, {2, 0, 0}});
+    withoutStart.removeCoincidentPoints();
+    EXPECT_EQ(withoutStart.controlPointCount(), 3);
+
     polyline.setInterval({1, 9});
     polyline.removePointAt(3);
     EXPECT_EQ(polyline.startParam(), 1.0);
