@@ -201,7 +201,7 @@ private:
         const bool isNearBefore = arm.direction.dotProduct(other.before.direction) >
                                   arm.direction.dotProduct(other.behind.direction);
         const Arm& nearest = isNearBefore ? other.before : other.behind;
-        switch (CompareTangentsAtPoints(arm.at, nearest.at, chains_.normal, chains_.tol)) {
+        switch (CompareTangentsAtPoints(nearest.at, arm.at, chains_.normal, chains_.tol)) {
             case IntersectionCode::contactOnLeft:
                 return true;
             case IntersectionCode::crossingPositive:

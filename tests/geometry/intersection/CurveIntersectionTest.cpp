@@ -33,7 +33,8 @@ RyGeImpNurbCurve3d Spline(const std::vector<RyGePoint3d>& points)
 /// y = x^2 for x from -2 to 2, which is the parameter.
 RyGeImpNurbCurve3d Parabola()
 {
-    return {2, RyGeKnotVector({-2, -2, -2, 2, 2, 2}), std::vector<RyGePoint3d>{{-2, 4, 0}, {0, -4, 0}, {2, 4, 0}}};
+    return {2, RyGeKnotVector({-2, -2, -2, 2, 2, 2}),
+            std::vector<RyGePoint3d>{{-2, 4, 0}, {0, -4, 0}, {2, 4, 0}}};
 }
 
 TEST(CurveIntersection, ParabolaAndLines)
@@ -58,16 +59,16 @@ TEST(CurveIntersection, ParabolaAndLines)
         SCOPED_TRACE(c.what);
         const RyGeLine3d line({0, c.height, 0}, {1, c.height + c.slope, 0});
         IntersectionRecordList list;
-        const bool isFound = IntersectCurvesGeneric(parabola, parabola.getInterval(), line, line.getInterval(), up,
-                                                    list, {1e-7, 1e-12});
+        const bool isFound = IntersectCurvesGeneric(parabola, parabola.getInterval(), line,
+                                                    line.getInterval(), up, list, {1e-7, 1e-12});
         EXPECT_EQ(isFound, !c.crossings.empty());
         ASSERT_EQ(list.recordCount(), static_cast<int>(c.crossings.size()));
         for (const Crossing& expected : c.crossings) {
             int matches = 0;
             for (int i = 0; i < list.recordCount(); ++i) {
                 const IntersectionRecord record = list.getRecord(i);
-                matches += std::abs(record.paramThis - expected.x) < 1e-6 && record.codeThis == expected.codeThis &&
-                           record.codeOther == expected.codeOther &&
+                matches += std::abs(record.paramThis - expected.x) < 1e-6 &&
+                           record.codeThis == expected.codeThis && record.codeOther == expected.codeOther &&
                            line.evalPoint(record.paramOther).distanceTo(record.point) < 1e-7;
             }
             EXPECT_EQ(matches, 1) << expected.x;
@@ -90,9 +91,9 @@ TEST(CurveIntersection, LongCurves)
 TEST(CurveIntersection, ALoopCrossesItself)
 {
     // (t^2 - 1, t^3 - t)
-    const RyGeImpNurbCurve3d loop(3, RyGeKnotVector({-1.5, -1.5, -1.5, -1.5, 1.5, 1.5, 1.5, 1.5}),
-                                  std::vector<RyGePoint3d>{{1.25, -1.875, 0}, {-1.75, 3.875, 0}, {-1.75, -3.875, 0},
-                                                           {1.25, 1.875, 0}});
+    const RyGeImpNurbCurve3d loop(
+        3, RyGeKnotVector({-1.5, -1.5, -1.5, -1.5, 1.5, 1.5, 1.5, 1.5}),
+        std::vector<RyGePoint3d>{{1.25, -1.875, 0}, {-1.75, 3.875, 0}, {-1.75, -3.875, 0}, {1.25, 1.875, 0}});
     IntersectionRecordList list;
     ASSERT_TRUE(FindOffsetSelfIntersections(loop, loop.getInterval(), up, list, RyGeDefaultTol));
     ASSERT_EQ(list.recordCount(), 1);
@@ -152,7 +153,8 @@ TEST(CurveIntersection, AllCrossingsOfRandomSplinesAndNoneTwice)
             for (int k = 0; k < 2; ++k) {
                 for (int i = 0; i < 10; ++i) {
                     flat[k].push_back({fraction(), fraction(), 0.0});
-                    placed[k].push_back(c.place + c.size * flat[k].back().x * u + c.size * flat[k].back().y * v);
+                    placed[k].push_back(c.place + c.size * flat[k].back().x * u +
+                                        c.size * flat[k].back().y * v);
                 }
             }
             const RyGeImpNurbCurve3d a = Spline(placed[0]), b = Spline(placed[1]);
