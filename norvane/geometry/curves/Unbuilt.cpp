@@ -9,3 +9,11 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurv
 {
     std::abort();
 }
+
+std::optional<CurvePointPair> Norvane::Ko::detail::IntersectExtendedCurves(const RyGeImpCurve3d&,
+                                                                           const RyGeImpCurve3d&, double,
+                                                                           double, const RyGeVector3d&,
+                                                                           const RyGeTol&)
+{
+    std::abort();
+}
