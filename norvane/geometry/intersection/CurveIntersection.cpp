@@ -11,7 +11,8 @@
 namespace Norvane::Ko::detail {
 namespace {
 
-/// Where the search takes place: in coordinates of the common plane, if there is one, which start at its origin.
+/// Where the search takes place: in coordinates of the common plane, if there is one, which start at its
+/// origin.
 struct SearchFrame {
     SampleFrame samples;
     RyGeVector3d normal;  // in that frame
@@ -66,8 +67,9 @@ void AppendRecords(const ParamPairs& found, SampledCurve& a, SampledCurve& b, co
     for (const auto& [paramA, paramB] : found) {
         const RyGePoint3d point = a.at.curve.evalPoint(paramA);
         if (list.hasRecord(point, paramA, paramB, tol)) continue;
-        IntersectionRecord record = {point, paramA, paramB, IntersectionCode::noCommonPlane,
-                                     IntersectionCode::noCommonPlane, tolerance};
+        IntersectionRecord record = {
+            point,    paramA, paramB, IntersectionCode::noCommonPlane, IntersectionCode::noCommonPlane,
+            tolerance};
         if (frame.isPlanar()) {
             for (const auto& [at, param] : {std::pair(&a.at, paramA), std::pair(&b.at, paramB)}) {
                 at->record.moveTo(param);

@@ -34,8 +34,8 @@ public:
     {
         constexpr double singular = 1e-15;
         double pp = 0.0, pq = 0.0, qq = 0.0, pr = 0.0, qr = 0.0;
-        // The determinant of the normal equations, and the numerators of the solution, as sums over pairs of rows: in
-        // this form nothing cancels, however flat the curves cross.
+        // The determinant of the normal equations, and the numerators of the solution, as sums over pairs of
+        // rows: in this form nothing cancels, however flat the curves cross.
         double determinant = 0.0, a = 0.0, b = 0.0;
         for (int i = 0; i < count_; ++i) {
             const auto& [p, q, r] = rows_[i];
@@ -56,7 +56,8 @@ public:
         if (!(size > 0.0)) return {};
         if (determinant > singular * size * size) return {a / determinant, b / determinant};
 
-        // Only the direction in which both curves run is left. It is the eigenvector for the sum of both eigenvalues.
+        // Only the direction in which both curves run is left. It is the eigenvector for the sum of both
+        // eigenvalues.
         const Step direction = pp >= qq ? Step{pp, pq} : Step{pq, qq};
         const double length = std::hypot(direction.a, direction.b);
         const double along = (direction.a * pr + direction.b * qr) / (length * length * size);
@@ -161,7 +162,8 @@ struct BoundedParam {
 };
 
 /// The same by looking for the least distance.
-bool MinimizeCurvePairDistance(CurveAt& a, CurveAt& b, int dimension, BoundedParam& s, BoundedParam& t, double tol)
+bool MinimizeCurvePairDistance(CurveAt& a, CurveAt& b, int dimension, BoundedParam& s, BoundedParam& t,
+                               double tol)
 {
     const auto evaluate = [&](const DoubleVector& x) {
         PairState(a, b, dimension).moveTo(x[0], x[1], 1);
@@ -177,7 +179,8 @@ bool MinimizeCurvePairDistance(CurveAt& a, CurveAt& b, int dimension, BoundedPar
                                         gradient[1] = -2.0 * gap.dotProduct(b.record.derivatives[0]);
                                         return gradient;
                                     },
-                                    {s.interval.lower, t.interval.lower}, {s.interval.upper, t.interval.upper});
+                                    {s.interval.lower, t.interval.lower},
+                                    {s.interval.upper, t.interval.upper});
     DoubleVector x = {s.value, t.value};
     double least = 0.0;
     MinimizeConjugateGradient(squaredDistance, x, least, tol);

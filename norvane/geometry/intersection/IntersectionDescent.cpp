@@ -32,8 +32,8 @@ BoundRecord BoxAround(const BoundRecord& a, const BoundRecord& b, double margin)
     return box;
 }
 
-/// Finds the bound and the directions of a node. False when it holds nothing worth a search: a piece shorter than the
-/// tolerance, or one without finite coordinates.
+/// Finds the bound and the directions of a node. False when it holds nothing worth a search: a piece shorter
+/// than the tolerance, or one without finite coordinates.
 bool Prepare(SampledCurve& curve, CurveSearchNode& node, double tol)
 {
     constexpr int fewestSamples = 5, mostRefinements = 10;
@@ -53,8 +53,9 @@ bool Prepare(SampledCurve& curve, CurveSearchNode& node, double tol)
                               samples, node.first, node.last);
         }
         const int steps = samples.countNodes(node.first, node.last) - 1;
-        node.boundValid = ComputeOrientedBounds(samples, dimension, node.first, node.last,
-                                                (node.range.upper - node.range.lower) / steps, node.bound, growth);
+        node.boundValid =
+            ComputeOrientedBounds(samples, dimension, node.first, node.last,
+                                  (node.range.upper - node.range.lower) / steps, node.bound, growth);
         if (!node.boundValid) continue;
         node.monotone = BuildTangentCone(samples, dimension, node.first, node.last, node.cone);
         node.middle = samples.middleNode(node.first, node.last);
@@ -75,7 +76,10 @@ bool CanBeHalved(const CurveSearchNode& node)
     return node.isRow || (middle > node.range.lower && middle < node.range.upper);
 }
 
-double WidthOf(const CurveSearchNode& node) { return node.range.upper - node.range.lower; }
+double WidthOf(const CurveSearchNode& node)
+{
+    return node.range.upper - node.range.lower;
+}
 
 /// The search that both descents share.
 class Descent {
@@ -111,8 +115,10 @@ protected:
         bool isFound = false;
         for (const double startA : {a.range.lower, a.range.upper}) {
             for (const double startB : {b.range.lower, b.range.upper}) {
-                if ((a.monotone && startA != a.range.lower) || (b.monotone && startB != b.range.lower)) continue;
-                isFound |= solve(a, b, a.monotone ? middleA : startA, b.monotone ? middleB : startB, mayTouch);
+                if ((a.monotone && startA != a.range.lower) || (b.monotone && startB != b.range.lower))
+                    continue;
+                isFound |=
+                    solve(a, b, a.monotone ? middleA : startA, b.monotone ? middleB : startB, mayTouch);
             }
         }
         return isFound;
@@ -131,7 +137,8 @@ private:
     /// Whether the curve is only found where it goes on from one piece to the next.
     bool isJoint(double s, double t) const
     {
-        const double speed = std::max(a_.at.record.derivatives[0].length(), b_.at.record.derivatives[0].length());
+        const double speed =
+            std::max(a_.at.record.derivatives[0].length(), b_.at.record.derivatives[0].length());
         return std::abs(s - t) * speed <= 2.0 * tol_;
     }
 
@@ -164,7 +171,8 @@ public:
 
     void descend(CurveSearchNode& a, CurveSearchNode& b, int depth = 0)
     {
-        if (depth > deepest || !Prepare(a_, a, tol_) || !Prepare(b_, b, tol_) || areDisjoint(a, b) || settle(a, b))
+        if (depth > deepest || !Prepare(a_, a, tol_) || !Prepare(b_, b, tol_) || areDisjoint(a, b) ||
+            settle(a, b))
             return;
         constexpr double narrow = 1e-8;
         const bool isNarrow = WidthOf(a) < narrow || WidthOf(b) < narrow;

@@ -22,8 +22,8 @@ struct SampledCurve {
 /// A parameter of each curve.
 using ParamPairs = std::vector<std::pair<double, double>>;
 
-/// Finds the places at which two curves meet, some of them more than once. The search goes down the trees of the
-/// samples: pieces that lie apart are left out, and those that are nearly straight solved.
+/// Finds the places at which two curves meet, some of them more than once. The search goes down the trees of
+/// the samples: pieces that lie apart are left out, and those that are nearly straight solved.
 ParamPairs DescendCurvePair(SampledCurve& a, SampledCurve& b, double tol);
 
 /// The same for a curve with itself. `paramTol` is the length of the shortest pieces, in the parameter.

@@ -29,16 +29,18 @@ int CompareTangentsAtPoints(const RyGeCurveEvalRecord& first, const RyGeCurveEva
     const RyGeVector3d unitNormal = normal.normalized();
     bool firstStands = false, secondStands = false;
     const RyGeVector3d a = DirectionAt(first, firstStands), b = DirectionAt(second, secondStands);
-    if (a.isEqualTo(RyGeZeroVector3d) || b.isEqualTo(RyGeZeroVector3d)) return IntersectionCode::undecidedContact;
+    if (a.isEqualTo(RyGeZeroVector3d) || b.isEqualTo(RyGeZeroVector3d))
+        return IntersectionCode::undecidedContact;
 
     // Between two crossings that flat the curves would be closer than the tolerance.
     const bool standsStill = firstStands || secondStands;
     const RyGeVector3d left = unitNormal.crossProduct(a);
     const double difference = standsStill ? 0.0 : CurvatureAt(first, left) - CurvatureAt(second, left);
     const double sine = a.crossProduct(b).dotProduct(unitNormal);
-    const bool isContact = a.isParallelWithin(b, tol) ||
-                           sine * sine < 2.0 * std::abs(difference) * tol.pointTol;
-    if (!isContact) return sine > 0.0 ? IntersectionCode::crossingNegative : IntersectionCode::crossingPositive;
+    const bool isContact =
+        a.isParallelWithin(b, tol) || sine * sine < 2.0 * std::abs(difference) * tol.pointTol;
+    if (!isContact)
+        return sine > 0.0 ? IntersectionCode::crossingNegative : IntersectionCode::crossingPositive;
     if (standsStill || std::abs(difference) <= sameCurvature) return IntersectionCode::undecidedContact;
     return difference > 0.0 ? IntersectionCode::contactOnRight : IntersectionCode::contactOnLeft;
 }
