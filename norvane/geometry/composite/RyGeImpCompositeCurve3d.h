@@ -104,6 +104,24 @@ public:
     std::vector<double> getBreakParams(const RyGeTol& tol = RyGeDefaultTol) const override;
     std::vector<double> getStretches() const override;
 
+    bool getIntersectionsWithCurve(const RyGeImpCurve3d& other, const RyGeVector3d& normal,
+                                   IntersectionRecordList& list,
+                                   const RyGeTol& tol = RyGeDefaultTol) const override;
+    bool getSelfIntersections(const RyGeInterval& first, const RyGeInterval& second,
+                              const RyGeVector3d& normal, IntersectionRecordList& list,
+                              const RyGeTol& tol = RyGeDefaultTol) const override;
+    bool getOffsetSelfIntersections(double distance, const RyGeVector3d& normal, IntersectionRecordList& list,
+                                    const RyGeTol& tol = RyGeDefaultTol) const override;
+
+    /// A composite curve of the offsets of the components and of what joins them at the corners, made for the
+    /// curve as it is now: it doesn't follow later changes.
+    ///
+    /// `extension` has no limit: the tip of a sharp corner lies far away. Splines are never prolonged; their
+    /// corners get arcs.
+    CurveOffset makeOffsetCurve(double distance, const RyGeVector3d& normal,
+                                OffsetCorner corner = OffsetCorner::arc,
+                                const RyGeTol& tol = RyGeDefaultTol) const override;
+
 private:
     double rateOf(int component) const;
     /// Calls visit(i, from, to) with the part of each component `i` between two parameters of this curve, the

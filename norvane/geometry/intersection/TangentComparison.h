@@ -4,8 +4,8 @@
 
 namespace Norvane::Ko::detail {
 
-/// How a curve meets another one at a point that both share, as an `IntersectionCode` of the first. The
-/// records hold the point and two derivatives of each.
+/// How the second of two curves meets the first one at a point that both share, as its `IntersectionCode`.
+/// The records hold the point and two derivatives of each.
 int CompareTangentsAtPoints(const RyGeCurveEvalRecord& first, const RyGeCurveEvalRecord& second,
                             const RyGeVector3d& normal, const RyGeTol& tol);
 
