@@ -19,11 +19,3 @@ const RyGeImpCurve3d* RyGeImpCurve3d::getLinkedCurve() const
 {
     std::abort();
 }
-
-std::optional<CurvePointPair> Norvane::Ko::detail::IntersectExtendedCurves(const RyGeImpCurve3d&,
-                                                                           const RyGeImpCurve3d&, double,
-                                                                           double, const RyGeVector3d&,
-                                                                           const RyGeTol&)
-{
-    std::abort();
-}
