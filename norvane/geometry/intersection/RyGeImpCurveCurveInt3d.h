@@ -3,18 +3,20 @@
 #include "norvane/geometry/curves/IntersectionRecordList.h"
 #include "norvane/geometry/curves/RyGeImpCurve3d.h"
 
-/// Where two curves meet, or one curve meets itself. The places are found on the first question and again after a
-/// change of the curves; without one of them there is none.
+/// Where two curves meet, or one curve meets itself. The places are found on the first question and again
+/// after a change of the curves; without one of them there is none.
 ///
-/// It refers to the curves and keeps the intervals that they had when it got them. A curve that is cut later is still
-/// searched as far as it reached then.
+/// It refers to the curves and keeps the intervals that they had when it got them. A curve that is cut later
+/// is still searched as far as it reached then.
 class NORVANE_API RyGeImpCurveCurveInt3d final : public RyGeImpEntity3d {
 public:
     /// Without curves.
     RyGeImpCurveCurveInt3d() : RyGeImpEntity3d(EntityKind::curveIntersection) {}
-    /// `normal` tells the sides of the curves apart; the zero vector stands for the normal of their common plane.
+    /// `normal` tells the sides of the curves apart; the zero vector stands for the normal of their common
+    /// plane.
     RyGeImpCurveCurveInt3d(const RyGeImpCurve3d& first, const RyGeImpCurve3d& second,
-                           const RyGeVector3d& normal = RyGeZeroVector3d, const RyGeTol& tol = RyGeDefaultTol);
+                           const RyGeVector3d& normal = RyGeZeroVector3d,
+                           const RyGeTol& tol = RyGeDefaultTol);
     RyGeImpCurveCurveInt3d(const RyGeImpCurveCurveInt3d& other);
     RyGeImpCurveCurveInt3d& operator=(const RyGeImpCurveCurveInt3d& other);
 
@@ -38,7 +40,8 @@ public:
     }
     /// Whether the curves are equal.
     bool isEqualTo(const RyGeImpEntity3d& other, const RyGeTol& tol = RyGeDefaultTol) const override;
-    /// Moves the places that were found. The curves stay, and so the next change of them brings the places back.
+    /// Moves the places that were found. The curves stay, and so the next change of them brings the places
+    /// back.
     void transformBy(const RyGeMatrix3d& transform) override;
     /// Whether the curves share this point.
     bool isOn(const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const override;

@@ -44,8 +44,8 @@ bool RyGeImpNurbCurve3d::getIntersectionsWithCurve(const RyGeImpCurve3d& other, 
     for (const auto& piece : pieces) {
         IntersectionRecordList found;
         found.setSwapFlag(list.swapFlag());
-        static_cast<const RyGeImpNurbCurve3d&>(*piece).RyGeImpCurve3d::getIntersectionsWithCurve(other, normal, found,
-                                                                                                tol);
+        static_cast<const RyGeImpNurbCurve3d&>(*piece).RyGeImpCurve3d::getIntersectionsWithCurve(
+            other, normal, found, tol);
         AppendNew(found, list, tol);
     }
     return !list.isEmpty();
@@ -64,7 +64,8 @@ bool RyGeImpNurbCurve3d::getOffsetSelfIntersections(double distance, const RyGeV
         AppendNew(found, list, tol);
         for (std::size_t j = i + 1; j < pieces.size(); ++j) {
             pieces[i]->getIntersectionsWithCurve(*pieces[j], normal, found, tol);
-            if (j == i + 1) RemoveJoint(pieces[i]->getInterval().upper, pieces[j]->getInterval().lower, width, found);
+            if (j == i + 1)
+                RemoveJoint(pieces[i]->getInterval().upper, pieces[j]->getInterval().lower, width, found);
             if (i == 0 && j + 1 == pieces.size() && isClosed(tol))
                 RemoveJoint(interval_.lower, interval_.upper, width, found);
             AppendNew(found, list, tol);
