@@ -59,6 +59,18 @@ struct Arms {
     }
 };
 
+/// The code of a curve that begins to share a stretch with another one, and was on its left before.
+int CodeOfBeginning(bool wasOnLeft)
+{
+    return wasOnLeft ? IntersectionCode::stretchBeginsPositive : IntersectionCode::stretchBeginsNegative;
+}
+
+/// The same where the stretch ends.
+int CodeOfEnd(bool isThenOnLeft)
+{
+    return isThenOnLeft ? IntersectionCode::stretchEndsNegative : IntersectionCode::stretchEndsPositive;
+}
+
 class JointMerger {
 public:
     JointMerger(const ChainPair& chains, const std::vector<ChainOverlap>& overlaps,
@@ -144,14 +156,12 @@ private:
             codeA = codeB = stretchEnd;
         } else if (sharesBefore) {
             const bool onLeft = leavesOnLeft(a.behind, b);
-            codeA = onLeft ? stretchEndsNegative : stretchEndsPositive;
-            codeB = sameDirection ? (onLeft ? stretchEndsPositive : stretchEndsNegative)
-                                  : (onLeft ? stretchBeginsPositive : stretchBeginsNegative);
+            codeA = CodeOfEnd(onLeft);
+            codeB = sameDirection ? CodeOfEnd(!onLeft) : CodeOfBeginning(onLeft);
         } else if (sharesBehind) {
             const bool onLeft = leavesOnLeft(a.before, b);
-            codeA = onLeft ? stretchBeginsPositive : stretchBeginsNegative;
-            codeB = sameDirection ? (onLeft ? stretchBeginsNegative : stretchBeginsPositive)
-                                  : (onLeft ? stretchEndsNegative : stretchEndsPositive);
+            codeA = CodeOfBeginning(onLeft);
+            codeB = sameDirection ? CodeOfBeginning(!onLeft) : CodeOfEnd(onLeft);
         } else {
             const bool comesFromLeft = leavesOnLeft(a.before, b);
             const bool leadsToLeft = leavesOnLeft(a.behind, b);

@@ -1,7 +1,60 @@
+#include <cmath>
+
 #include "norvane/geometry/curves/CurvePairs.h"
 #include "norvane/geometry/intersection/CurveIntersection.h"
+#include "norvane/geometry/lines/RyGeImpLinearEnt3d.h"
 
 using namespace Norvane::Ko::detail;
+
+namespace Norvane::Ko::detail {
+
+std::optional<CurvePointPair> IntersectExtendedCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b,
+                                                      double paramA, double paramB,
+                                                      const RyGeVector3d& normal, const RyGeTol& tol)
+{
+    constexpr double nearlyParallel = 0.001;
+    const auto extendedA = CopyOf<RyGeImpCurve3d>(a), extendedB = CopyOf<RyGeImpCurve3d>(b);
+    const RyGeInterval onA = a.getInterval(false, true), onB = b.getInterval(true, false);
+    extendedA->setInterval(onA, false);
+    extendedB->setInterval(onB, false);
+    IntersectionRecordList list;
+    extendedA->getIntersectionsWithCurve(*extendedB, normal, list, tol);
+
+    RyGeImpLinearEnt3d lineA, lineB;
+    if (a.isLinear(lineA, tol) && b.isLinear(lineB, tol) &&
+        lineA.direction().isParallelWithin(lineB.direction(), {tol.pointTol, nearlyParallel}))
+        return std::nullopt;
+    double periodA = 0.0, periodB = 0.0;
+    const bool isPeriodicA = a.isPeriodic(periodA, true) && periodA > 0.0;
+    const bool isPeriodicB = b.isPeriodic(periodB, true) && periodB > 0.0;
+    if (list.recordCount() == 1) {
+        // A full turn leads back to where it began, and curves that touch don't lead on into each other.
+        const IntersectionRecord record = list.getRecord(0);
+        const auto isContact = [](int code) {
+            return code == IntersectionCode::contactOnLeft || code == IntersectionCode::contactOnRight;
+        };
+        if ((isPeriodicA && record.point.isEqualTo(a.evalPoint(onA.lower), tol)) ||
+            (isPeriodicB && record.point.isEqualTo(b.evalPoint(onB.upper), tol)) ||
+            (isContact(record.codeThis) && isContact(record.codeOther)))
+            return std::nullopt;
+    }
+
+    std::optional<CurvePointPair> first;
+    const auto wayTo = [&](const CurvePointPair& pair) {
+        return std::abs(pair.onThis.parameter - paramA) + std::abs(pair.onOther.parameter - paramB);
+    };
+    for (int i = 0; i < list.recordCount(); ++i) {
+        IntersectionRecord record = list.getRecord(i);
+        if (isPeriodicA) record.paramThis -= periodA * std::floor((record.paramThis - onA.lower) / periodA);
+        if (isPeriodicB) record.paramOther += periodB * std::floor((onB.upper - record.paramOther) / periodB);
+        if (!(record.paramThis > paramA && record.paramOther < paramB)) continue;
+        const CurvePointPair pair = {{record.paramThis, record.point}, {record.paramOther, record.point}};
+        if (!first || wayTo(pair) < wayTo(*first)) first = pair;
+    }
+    return first;
+}
+
+}  // namespace Norvane::Ko::detail
 
 bool RyGeImpCurve3d::getIntersectionsWithCurve(const RyGeImpCurve3d& other, const RyGeVector3d& normal,
                                                IntersectionRecordList& list, const RyGeTol& tol) const

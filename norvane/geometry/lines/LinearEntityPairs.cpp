@@ -32,6 +32,29 @@ CurvePointPair RyGeImpLinearEnt3d::getClosestPointsToCurve(const RyGeImpCurve3d&
     return atEnds ? *atEnds : CurvePointPair{{0.0, origin_}, line.getClosestPointToPoint(origin_, tol)};
 }
 
+bool RyGeImpLinearEnt3d::getIntersectionsWithCurve(const RyGeImpCurve3d& other, const RyGeVector3d& normal,
+                                                   IntersectionRecordList& list, const RyGeTol& tol) const
+{
+    if (!other.isKindOf(EntityKind::linearEntity, false))
+        return RyGeImpCurve3d::getIntersectionsWithCurve(other, normal, list, tol);
+    return FindLineIntersections(*this, static_cast<const RyGeImpLinearEnt3d&>(other),
+                                 NormalOfCurves(*this, other, normal, tol), list, tol);
+}
+
+bool RyGeImpLinearEnt3d::getSelfIntersections(const RyGeInterval&, const RyGeInterval&, const RyGeVector3d&,
+                                              IntersectionRecordList& list, const RyGeTol&) const
+{
+    list.clear();
+    return false;
+}
+
+bool RyGeImpLinearEnt3d::getOffsetSelfIntersections(double, const RyGeVector3d&, IntersectionRecordList& list,
+                                                    const RyGeTol&) const
+{
+    list.clear();
+    return false;
+}
+
 namespace Norvane::Ko::detail {
 
 namespace {
@@ -98,6 +121,40 @@ bool RyGeLinearEntIntersect(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3
                 : overlap.onThis.boundedAbove ? overlap.end
                                               : a.origin();
     }
+    return true;
+}
+
+namespace {
+
+/// `tol` for two lines that may share a stretch: they are parallel when they stay together over their whole
+/// length.
+RyGeTol TolOfPair(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, const RyGeTol& tol)
+{
+    const auto lengthOf = [](const RyGeImpLinearEnt3d& line) {
+        const RyGeInterval interval = line.getInterval();
+        return line.direction().length() * (interval.isBounded() ? interval.upper - interval.lower : 1.0);
+    };
+    RyGeTol near = TolNear(a.origin(), b.origin(), tol);
+    near.vectorTol = std::max(near.vectorTol, near.pointTol / std::max(lengthOf(a), lengthOf(b)));
+    return near;
+}
+
+}  // namespace
+
+bool FindLineIntersections(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b,
+                           const RyGeVector3d& normal, IntersectionRecordList& list, const RyGeTol& tol)
+{
+    list.clear();
+    if (a.isPoint(tol) || b.isPoint(tol)) return false;
+    const RyGeTol near = TolOfPair(a, b, tol);
+    if (a.direction().isParallelWithin(b.direction(), near)) return FindCurveOverlaps(a, b, list, near);
+    RyGePoint3d point;
+    if (!CrossLinearEnts(a, b, point, near)) return false;
+    using namespace IntersectionCode;
+    const bool isPositive = a.direction().crossProduct(b.direction()).dotProduct(normal) > 0.0;
+    list.append({point, a.paramOf(point, tol), b.paramOf(point, tol),
+                 isPositive ? crossingPositive : crossingNegative,
+                 isPositive ? crossingNegative : crossingPositive, near.pointTol});
     return true;
 }
 

@@ -127,7 +127,7 @@ TEST(CompositeIntersection, EveryMeetingOfTwoOutlinesIsFoundOnceWithItsSides)
     const auto box = [&] {
         RoundedBox result = {1.0 * draw(6), 1.0 * draw(6), 2.0 + draw(4), 2.0 + draw(4), {}};
         for (double& radius : result.radii)
-            radius = 0.0 * draw(3);
+            radius = 0.5 * draw(3);
         return result;
     };
     const Placement placements[] = {{1.0, RyGeZeroVector3d},

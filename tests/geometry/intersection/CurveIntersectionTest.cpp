@@ -3,9 +3,13 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <memory>
 #include <numbers>
 #include <random>
 
+#include "norvane/geometry/arcs/RyGeImpEllipArc3d.h"
+#include "norvane/geometry/curves/CurvePairs.h"
+#include "norvane/geometry/intersection/RyGeImpCurveCurveInt3d.h"
 #include "norvane/geometry/lines/Lines.h"
 #include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
 
@@ -170,6 +174,102 @@ TEST(CurveIntersection, AllCrossingsOfRandomSplinesAndNoneTwice)
         EXPECT_GT(crossings, 100) << c.what;
         EXPECT_EQ(wrong, 0) << c.what;
     }
+}
+
+TEST(CurveIntersection, EveryClassOfCurves)
+{
+    struct Case {
+        const char* what;
+        std::shared_ptr<RyGeImpCurve3d> a, b;
+        int records, overlaps;
+    };
+    const auto segment = [](const RyGePoint3d& from, const RyGePoint3d& to) {
+        return std::make_shared<RyGeSegment3d>(from, to);
+    };
+    const auto circle = [](const RyGePoint3d& centre, double radius) {
+        return std::make_shared<RyGeImpEllipArc3d>(centre, RyGeVector3d{1, 0, 0}, RyGeVector3d{0, 1, 0},
+                                                   radius, radius);
+    };
+    const RyGeKnotVector corner({0, 0, 1, 2, 2});
+    const auto bent = std::make_shared<RyGeImpNurbCurve3d>(
+        1, corner, std::vector<RyGePoint3d>{{0, 0, 0}, {4, 4, 0}, {8, 0, 0}});
+    const auto far = [](double x) { return RyGePoint3d{500000 + x, 5200000 + 3 * x, 300}; };
+    const Case cases[] = {
+        {"segments", segment({0, 0, 0}, {2, 2, 0}), segment({0, 2, 0}, {2, 0, 0}), 1, 0},
+        {"segments side by side", segment({0, 0, 0}, {2, 0, 0}), segment({0, 1, 0}, {2, 1, 0}), 0, 0},
+        {"a shared stretch far from the origin", segment(far(0), far(2.3)), segment(far(1.1), far(7)), 0, 1},
+        {"segment and circle", segment({-9, 0, 0}, {9, 0, 0}), circle({0, 0, 0}, 5), 2, 0},
+        {"circles", circle({0, 0, 0}, 5), circle({6, 0, 0}, 5), 2, 0},
+        {"touching circles", circle({0, 0, 0}, 5), circle({10, 0, 0}, 5), 1, 0},
+        {"circle and ellipse", circle({0, 0, 0}, 2),
+         std::make_shared<RyGeImpEllipArc3d>(RyGePoint3d{}, RyGeVector3d{1, 0, 0}, RyGeVector3d{0, 1, 0}, 3.0,
+                                             1.0),
+         4, 0},
+        {"through a corner", bent, segment({4, -1, 0}, {4, 9, 0}), 1, 0},
+        {"beside it", bent, segment({0, 3, 0}, {8, 3, 0}), 2, 0},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        for (const auto& [a, b] : {std::pair(c.a, c.b), std::pair(c.b, c.a)}) {
+            IntersectionRecordList list;
+            EXPECT_EQ(a->getIntersectionsWithCurve(*b, up, list), c.records + c.overlaps > 0);
+            ASSERT_EQ(list.recordCount(), c.records);
+            EXPECT_EQ(list.overlapCount(), c.overlaps);
+            EXPECT_FALSE(list.swapFlag());
+            for (int i = 0; i < list.recordCount(); ++i) {
+                const IntersectionRecord record = list.getRecord(i);
+                EXPECT_LT(a->evalPoint(record.paramThis).distanceTo(record.point), 1e-8);
+                EXPECT_LT(b->evalPoint(record.paramOther).distanceTo(record.point), 1e-8);
+            }
+        }
+    }
+}
+
+TEST(CurveIntersection, ASplineWithCornersCrossesItself)
+{
+    // A pentagram.
+    std::vector<RyGePoint3d> points;
+    for (int i = 0; i <= 5; ++i) {
+        const double turn = 0.8 * std::numbers::pi * i;
+        points.push_back({std::cos(turn), std::sin(turn), 0.0});
+    }
+    const RyGeImpNurbCurve3d star(1, RyGeKnotVector({0, 0, 1, 2, 3, 4, 5, 5}), points);
+    IntersectionRecordList list;
+    EXPECT_TRUE(star.getOffsetSelfIntersections(0.0, up, list));
+    ASSERT_EQ(list.recordCount(), 5);
+    for (int i = 0; i < 5; ++i)
+        EXPECT_NEAR(list.getRecord(i).point.distanceTo(RyGeOrigin3d), 0.3819660113, 1e-9);
+    EXPECT_TRUE(star.getIntersectionsWithCurve(star, up, list));
+    EXPECT_EQ(list.recordCount(), 5);
+}
+
+TEST(CurveIntersection, ObjectFollowsItsCurves)
+{
+    auto a = std::make_unique<RyGeImpNurbCurve3d>(Parabola());
+    const RyGeLine3d line({0, 1, 0}, {1, 1, 0});
+    RyGeImpCurveCurveInt3d both(*a, line);
+    EXPECT_EQ(both.getRecords().recordCount(), 2);
+    EXPECT_TRUE(both.isOn({1, 1, 0}, {1e-7, 1e-12}));
+    const RyGeImpCurveCurveInt3d copy = both;
+    a->translateBy({0, 2, 0});
+    EXPECT_EQ(both.getRecords().recordCount(), 0);
+    a->translateBy({0, -5, 0});
+    EXPECT_NEAR(copy.getRecords().getRecord(1).point.x, 2.0, 1e-9);
+    a.reset();
+    EXPECT_TRUE(both.getRecords().isEmpty());
+    EXPECT_TRUE(copy.getRecords().isEmpty());
+}
+
+TEST(CurveIntersection, WhereProlongedCurvesMeet)
+{
+    const RyGeSegment3d east({0, 0, 0}, {3, 0, 0}), north({5, 2, 0}, {5, 6, 0}),
+        parallel({9, 1, 0}, {12, 1, 0});
+    const auto corner = IntersectExtendedCurves(east, north, 1.0, 0.0, up);
+    ASSERT_TRUE(corner);
+    EXPECT_LT(corner->onThis.point.distanceTo({5, 0, 0}), 1e-12);
+    EXPECT_NEAR(corner->onThis.parameter, 5.0 / 3.0, 1e-12);
+    EXPECT_FALSE(IntersectExtendedCurves(east, parallel, 1.0, 0.0, up));
+    EXPECT_FALSE(IntersectExtendedCurves(north, east, 1.0, 0.0, up));
 }
 
 }  // namespace
