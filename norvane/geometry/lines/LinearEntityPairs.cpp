@@ -126,8 +126,8 @@ bool RyGeLinearEntIntersect(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3
 
 namespace {
 
-/// `tol` for two lines that may share a stretch: they are parallel when they stay together over their whole
-/// length.
+/// `tol` for two lines that may share a stretch: they are parallel when they stay together as far as
+/// the shorter one reaches.
 RyGeTol TolOfPair(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, const RyGeTol& tol)
 {
     const auto lengthOf = [](const RyGeImpLinearEnt3d& line) {
@@ -135,7 +135,7 @@ RyGeTol TolOfPair(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, cons
         return line.direction().length() * (interval.isBounded() ? interval.upper - interval.lower : 1.0);
     };
     RyGeTol near = TolNear(a.origin(), b.origin(), tol);
-    near.vectorTol = std::max(near.vectorTol, near.pointTol / std::max(lengthOf(a), lengthOf(b)));
+    near.vectorTol = std::max(near.vectorTol, near.pointTol / std::min(lengthOf(a), lengthOf(b)));
     return near;
 }
 
@@ -171,7 +171,10 @@ std::optional<RyGeImpLinearEnt3d> RyGeLinearEntOverlap(const RyGeImpLinearEnt3d&
 
 bool RyGeLinearEntIsColinear(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, const RyGeTol& tol)
 {
-    return AreParallel(a, b, tol) && a.carrier().isOn(b.origin(), tol);
+    // The shorter one tells less exactly where its line goes on.
+    const bool isShorter = a.direction().lengthSquared() < b.direction().lengthSquared();
+    return AreParallel(a, b, tol) &&
+           (isShorter ? b.carrier().isOn(a.origin(), tol) : a.carrier().isOn(b.origin(), tol));
 }
 
 bool RyGeLinearEntIsOnPlane(const RyGeImpLinearEnt3d& line, const RyGeImpPlanarEnt& plane, const RyGeTol& tol)
