@@ -9,15 +9,3 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurv
 {
     std::abort();
 }
-
-<<<<<<< HEAD
-std::optional<CurvePointPair> Norvane::Ko::detail::IntersectExtendedCurves(const RyGeImpCurve3d&,
-                                                                           const RyGeImpCurve3d&, double,
-                                                                           double, const RyGeVector3d&,
-                                                                           const RyGeTol&)
-=======
-const RyGeImpCurve3d* RyGeImpCurve3d::getLinkedCurve() const
->>>>>>> curves
-{
-    std::abort();
-}
