@@ -8,8 +8,8 @@ namespace Norvane::Ko::detail {
 
 namespace {
 
-/// Whether the curve stands still somewhere, so that it has no side there. A curve of segments never turns back
-/// between its corners.
+/// Whether the curve stands still somewhere, so that it has no side there. A curve of segments never turns
+/// back between its corners.
 bool HasNoDirection(const RyGeImpNurbCurve3d& curve, const RyGeTol& tol)
 {
     return curve.degree() == 1 ? curve.RyGeImpSplineEnt3d::getDegenerateEntity(tol) != nullptr
@@ -38,10 +38,11 @@ bool RepairSplineEnd(RyGeImpNurbCurve3d& curve, bool atStart, const RyGeTol& tol
     return true;
 }
 
-/// The offset of a closed curve opens where the curve has a slight corner at its seam. If it opens by no more than
-/// a trifle: a copy that is smooth there.
-std::unique_ptr<RyGeImpNurbCurve3d> PrepareClosedNurbsForOffset(const RyGeImpNurbCurve3d& curve, double distance,
-                                                                const RyGeVector3d& normal, const RyGeTol& tol)
+/// The offset of a closed curve opens where the curve has a slight corner at its seam. If it opens by no more
+/// than a trifle: a copy that is smooth there.
+std::unique_ptr<RyGeImpNurbCurve3d> PrepareClosedNurbsForOffset(const RyGeImpNurbCurve3d& curve,
+                                                                double distance, const RyGeVector3d& normal,
+                                                                const RyGeTol& tol)
 {
     constexpr double trifle = 1e-6;
     double period;
@@ -83,8 +84,8 @@ std::unique_ptr<RyGeImpNurbCurve3d> RepairDegenerateSplineEnds(const RyGeImpNurb
 
 using namespace Norvane::Ko::detail;
 
-CurveOffset RyGeImpNurbCurve3d::makeOffsetCurve(double distance, const RyGeVector3d& normal, OffsetCorner corner,
-                                                const RyGeTol& tol) const
+CurveOffset RyGeImpNurbCurve3d::makeOffsetCurve(double distance, const RyGeVector3d& normal,
+                                                OffsetCorner corner, const RyGeTol& tol) const
 {
     std::vector<std::unique_ptr<RyGeImpCurve3d>> pieces = getComponentCurves();
     if (!pieces.empty()) {
