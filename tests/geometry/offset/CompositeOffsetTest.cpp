@@ -38,7 +38,8 @@ double WidestGap(const RyGeImpCompositeCurve3d& curve, bool isClosed)
     const int count = curve.componentCount();
     for (int i = 0; i + 1 < count + isClosed; ++i) {
         const RyGePoint3d end = curve.componentAt(i).getIntervalWithEnds().end;
-        widest = std::max(widest, end.distanceTo(curve.componentAt((i + 1) % count).getIntervalWithEnds().start));
+        widest =
+            std::max(widest, end.distanceTo(curve.componentAt((i + 1) % count).getIntervalWithEnds().start));
     }
     return widest;
 }
@@ -69,9 +70,21 @@ TEST(CompositeOffset, Corners)
         ASSERT_TRUE(offset);
         ASSERT_EQ(offset->componentCount(), c.components);
         EXPECT_NEAR(RyGeCurveLength(*offset), c.length, 1e-9);
-        EXPECT_TRUE(offset->componentAt(c.components - 1).getIntervalWithEnds().start.isEqualTo(c.behindCorner, {1e-9}));
+        EXPECT_TRUE(offset->componentAt(c.components - 1)
+                        .getIntervalWithEnds()
+                        .start.isEqualTo(c.behindCorner, {1e-9}));
         EXPECT_EQ(offset->markAt(1), c.distance > 0 ? ComponentMark::loopArc : ComponentMark::none);
         EXPECT_EQ(offset->getLinkedCurve(), &path);
+    }
+}
+
+TEST(CompositeOffset, LeadsAroundTheEndOfAWayThereAndBack)
+{
+    const RyGeImpPolyline3d path(Vertices{{0, 0, 0}, {10, 0, 0}, {0, 0, 0}});
+    for (const double distance : {-1.0, 1.0}) {
+        const auto offset = OffsetOf(path, distance);
+        ASSERT_TRUE(offset && offset->componentCount() >= 3);
+        EXPECT_TRUE(offset->evalPoint(10 + pi / 2).isEqualTo({11, 0, 0}, {1e-9})) << distance;
     }
 }
 
@@ -98,7 +111,8 @@ TEST(CompositeOffset, ClosesAnyPolygon)
             const double angle = std::abs(turn), radius = std::abs(distance);
             const bool isLoop = turn * distance > 0.0;
             length += side.length();
-            if (isLoop || corner == OffsetCorner::arc)
+            const bool isTooSharp = corner == OffsetCorner::extension && pi - angle < 1e-3;
+            if (isLoop || isTooSharp || corner == OffsetCorner::arc)
                 length += radius * angle;
             else if (corner == OffsetCorner::chamfer)
                 length += 4.0 * radius * std::tan(angle / 4.0);
