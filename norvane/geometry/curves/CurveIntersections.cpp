@@ -3,6 +3,7 @@
 #include "norvane/geometry/curves/CurvePairs.h"
 #include "norvane/geometry/intersection/CurveIntersection.h"
 #include "norvane/geometry/lines/RyGeImpLinearEnt3d.h"
+#include "norvane/geometry/offset/RyGeImpOffsetCurve3d.h"
 
 using namespace Norvane::Ko::detail;
 
@@ -83,8 +84,12 @@ bool RyGeImpCurve3d::getOffsetSelfIntersections(double distance, const RyGeVecto
                                                 IntersectionRecordList& list, const RyGeTol& tol) const
 {
     const auto [interval, start, end] = getIntervalWithEnds();
-    if (distance != 0.0) std::abort();  // until offset curves are there
-    const RyGeImpCurve3d& curve = *this;
+    std::unique_ptr<RyGeImpOffsetCurve3d> offset;
+    if (distance != 0.0) {
+        offset = std::make_unique<RyGeImpOffsetCurve3d>(*this, normal, distance,
+                                                        RyGeImpOffsetCurve3d::Nesting::keep);
+    }
+    const RyGeImpCurve3d& curve = offset ? *offset : *this;
     FindOffsetSelfIntersections(curve, interval, normal, list, tol);
 
     // The place where a closed curve closes is no crossing.
