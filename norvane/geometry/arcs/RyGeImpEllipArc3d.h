@@ -121,6 +121,11 @@ public:
     bool getOffsetSelfIntersections(double distance, const RyGeVector3d& normal, IntersectionRecordList& list,
                                     const RyGeTol& tol = RyGeDefaultTol) const override;
 
+    /// Of a circle another one around the same centre, or the centre alone.
+    CurveOffset makeOffsetCurve(double distance, const RyGeVector3d& normal,
+                                OffsetCorner corner = OffsetCorner::arc,
+                                const RyGeTol& tol = RyGeDefaultTol) const override;
+
     CurvePieces splitAtParam(double param) const override;
     bool overlapsCurve(const RyGeImpCurve3d& other, bool& sameDirection,
                        const RyGeTol& tol = RyGeDefaultTol) const override;

@@ -84,12 +84,8 @@ bool RyGeImpCurve3d::getOffsetSelfIntersections(double distance, const RyGeVecto
                                                 IntersectionRecordList& list, const RyGeTol& tol) const
 {
     const auto [interval, start, end] = getIntervalWithEnds();
-    std::unique_ptr<RyGeImpOffsetCurve3d> offset;
-    if (distance != 0.0) {
-        offset = std::make_unique<RyGeImpOffsetCurve3d>(*this, normal, distance,
-                                                        RyGeImpOffsetCurve3d::Nesting::keep);
-    }
-    const RyGeImpCurve3d& curve = offset ? *offset : *this;
+    const RyGeImpOffsetCurve3d offset(*this, normal, distance, RyGeImpOffsetCurve3d::Nesting::keep);
+    const RyGeImpCurve3d& curve = distance != 0.0 ? static_cast<const RyGeImpCurve3d&>(offset) : *this;
     FindOffsetSelfIntersections(curve, interval, normal, list, tol);
 
     // The place where a closed curve closes is no crossing.

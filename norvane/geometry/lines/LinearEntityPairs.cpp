@@ -195,3 +195,13 @@ bool MergeColinearSegments(RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, c
 }
 
 }  // namespace Norvane::Ko::detail
+
+CurveOffset RyGeImpLinearEnt3d::makeOffsetCurve(double distance, const RyGeVector3d& normal, OffsetCorner,
+                                                const RyGeTol& tol) const
+{
+    auto line = std::make_unique<RyGeImpLinearEnt3d>(*this);
+    if (std::abs(distance) > tol.pointTol)
+        line->origin_ += distance * normal.crossProduct(direction_).normalized();
+    LinkObjects(*line, *this, RelationRule::derivedCurve);
+    return {std::move(line), {}};
+}

@@ -105,6 +105,11 @@ public:
     bool getOffsetSelfIntersections(double distance, const RyGeVector3d& normal, IntersectionRecordList& list,
                                     const RyGeTol& tol = RyGeDefaultTol) const override;
 
+    /// A copy that was moved aside.
+    CurveOffset makeOffsetCurve(double distance, const RyGeVector3d& normal,
+                                OffsetCorner corner = OffsetCorner::arc,
+                                const RyGeTol& tol = RyGeDefaultTol) const override;
+
     CurvePieces splitAtParam(double param) const override;
     bool setEndPoint(bool atStart, const RyGePoint3d& point) override;
     bool overlapsCurve(const RyGeImpCurve3d& other, bool& sameDirection,

@@ -212,7 +212,9 @@ void RyGeImpNurbCurve3d::evaluate(int derivCount, RyGeCurveEvalRecord& record) c
 
     const double t = wrapParam(record.parameter);
     std::array<WeightedPoint, 4> values;
-    spanFrom(spanAt(t)).evaluate(t, std::span(values).first(count + 1));
+    // At its end the curve is still what leads there, also where a corner follows.
+    const int span = spanAt(t == interval_.upper ? std::nextafter(t, interval_.lower) : t);
+    spanFrom(span).evaluate(t, std::span(values).first(count + 1));
     const auto vectorOf = [&values](int i) { return RyGeVector3d{values[i].x, values[i].y, values[i].z}; };
 
     // The weighted point is the weight times the point, and is differentiated as a product.

@@ -338,3 +338,72 @@ TEST(CurveOffset, AnArcClosesTheSeam)
     const CurveOffset smooth = NurbCircle(5).makeOffsetCurve(1, up);
     EXPECT_EQ(smooth.entity->type(false), EntityKind::offsetCurve);
 }
+
+// Lines and circles stay what they are, and remember what they were made from.
+TEST(CurveOffset, OfLinesAndCircles)
+{
+    const RyGeSegment3d segment({1, 1, 0}, {5, 1, 0});
+    const RyGeCircularArc3d arc({5, 3, 0}, up, {0, -1, 0}, 2, 0, pi / 2);
+    RyGeImpEllipArc3d reversed = arc;
+    reversed.reverseParam();
+    struct Case {
+        const char* what;
+        const RyGeImpCurve3d& curve;
+        double distance;
+        int kind;
+        RyGePoint3d start, end;
+        bool isBackward;
+    };
+    const Case cases[] = {
+        {"segment", segment, 2, EntityKind::segment, {1, 3, 0}, {5, 3, 0}, false},
+        {"segment, other side", segment, -2, EntityKind::segment, {1, -1, 0}, {5, -1, 0}, false},
+        {"arc, inside", arc, 0.5, EntityKind::circularArc, {5, 1.5, 0}, {6.5, 3, 0}, false},
+        {"arc, outside", arc, -0.5, EntityKind::circularArc, {5, 0.5, 0}, {7.5, 3, 0}, false},
+        {"arc, beyond its centre", arc, 3, EntityKind::circularArc, {5, 4, 0}, {4, 3, 0}, true},
+        {"reversed arc, outside", reversed, 0.5, EntityKind::circularArc, {7.5, 3, 0}, {5, 0.5, 0}, false},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        const CurveOffset result = c.curve.makeOffsetCurve(c.distance, up);
+        ASSERT_EQ(result.entity->type(true), c.kind);
+        const auto& offset = static_cast<const RyGeImpCurve3d&>(*result.entity);
+        ExpectPoint(offset.getIntervalWithEnds().start, c.start);
+        ExpectPoint(offset.getIntervalWithEnds().end, c.end);
+        EXPECT_EQ(result.backward.size(), c.isBackward ? 1u : 0u);
+        EXPECT_EQ(offset.getLinkedCurve(), &c.curve);
+    }
+    const CurveOffset centre = arc.makeOffsetCurve(2, up);
+    ASSERT_EQ(centre.entity->type(true), EntityKind::position);
+    ExpectPoint(static_cast<const RyGeImpPosition3d&>(*centre.entity).point3d(), {5, 3, 0});
+}
+
+// Their offsets have corners of their own, may close badly or have no side to lie on.
+TEST(CurveOffset, OfSplinesThatAreNotSmooth)
+{
+    const auto offsetOf = [](const RyGeImpNurbCurve3d& curve, double distance) {
+        CurveOffset result = curve.makeOffsetCurve(distance, up);
+        return std::unique_ptr<RyGeImpCurve3d>(static_cast<RyGeImpCurve3d*>(result.entity.release()));
+    };
+    const RyGePoint3d corner[] = {{0, 0, 0}, {4, 0, 0}, {4, 3, 0}};
+    const RyGeImpNurbCurve3d path(1, RyGeKnotVector({0, 0, 1, 2, 2}), corner);
+    const auto aroundCorner = offsetOf(path, -1);
+    ASSERT_NE(aroundCorner, nullptr);
+    EXPECT_NEAR(RyGeCurveLength(*aroundCorner), 7 + pi / 2, 1e-9);
+    EXPECT_EQ(aroundCorner->getLinkedCurve(), &path);
+
+    for (const double gap : {1e-7, 1e-5}) {
+        const RyGePoint3d loop[] = {{0, 0, 0}, {2, 0, 0}, {2, 3, 0}, {-2, 3, 0}, {-2, gap, 0}, {0, 0, 0}};
+        const RyGeImpNurbCurve3d closed(3, RyGeKnotVector({0, 0, 0, 0, 1, 2, 3, 3, 3, 3}), loop);
+        const auto offset = offsetOf(closed, -1);
+        ASSERT_NE(offset, nullptr);
+        EXPECT_TRUE(offset->isClosed());
+        EXPECT_EQ(offset->type(false), gap < 1e-6 ? EntityKind::offsetCurve : EntityKind::compositeCurve);
+    }
+
+    const RyGePoint3d still[] = {{0, 0, 0}, {0, 0, 0}, {3, 0, 0}, {4, 2, 0}};
+    const auto beside = offsetOf(RyGeImpNurbCurve3d(still), 1);
+    ASSERT_NE(beside, nullptr);
+    ExpectPoint(beside->evalPoint(0), {0, 1, 0});
+    const RyGePoint3d nothing[] = {{1, 1, 0}, {1, 1, 0}, {1, 1, 0}};
+    EXPECT_EQ(RyGeImpNurbCurve3d(nothing).makeOffsetCurve(1, up).entity, nullptr);
+}
