@@ -126,9 +126,9 @@ void RyGeImpOffsetCurve3d::transformBy(const RyGeMatrix3d& transform)
     NotifyTransformed(*this, transform);
 }
 
-void RyGeImpOffsetCurve3d::onLinkedModified(RyGeObjectLink&)
+void RyGeImpOffsetCurve3d::onLinkedModified(RyGeObjectLink& link)
 {
-    NotifyModified(*this);
+    if (link.rule == RelationRule::derivedCurve) NotifyModified(*this);
 }
 
 void RyGeImpOffsetCurve3d::onLinkedErased(RyGeObjectLink& link)
