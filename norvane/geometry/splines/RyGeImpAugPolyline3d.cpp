@@ -71,7 +71,8 @@ void RyGeImpAugPolyline3d::onLinkedTransformed(RyGeObjectLink& link, const RyGeM
 {
     // Other scales change the parameters of some curves, and how far the chords are off.
     constexpr double sameScale = 1.0 + 1e-9;
-    if (transform.scale() > sameScale || transform.inverse().scale() > sameScale) return onLinkedModified(link);
+    if (transform.scale() > sameScale || transform.inverse().scale() > sameScale)
+        return onLinkedModified(link);
     if (link.rule == RelationRule::polylineOfCurve && link.second == this) move(transform);
 }
 
@@ -87,7 +88,9 @@ CurveSample RyGeImpAugPolyline3d::sampleAt(double param) const
     const double part = (param - knots_[i]) / (knots_[i + 1] - knots_[i]);
     CurveSample sample = {param, evalPoint(param), {}, {}};
     if (hasDerivatives()) {
-        const auto between = [part](const RyGeVector3d& a, const RyGeVector3d& b) { return a + part * (b - a); };
+        const auto between = [part](const RyGeVector3d& a, const RyGeVector3d& b) {
+            return a + part * (b - a);
+        };
         sample.firstDerivative = between(derivatives_[i].first, derivatives_[i + 1].first);
         sample.secondDerivative = between(derivatives_[i].second, derivatives_[i + 1].second);
     }
@@ -120,7 +123,8 @@ const RyGeImpAugPolyline3d& CachedCurveSamples(const RyGeImpCurve3d& curve, doub
         if (link->first != &curve) continue;  // the curve is such a polyline itself
         const auto& samples = static_cast<const RyGeImpAugPolyline3d&>(*link->second);
         const RyGeInterval interval = samples.getInterval();
-        if (!(std::abs(interval.lower - fromParam) < sameParam && std::abs(interval.upper - toParam) < sameParam))
+        if (!(std::abs(interval.lower - fromParam) < sameParam &&
+              std::abs(interval.upper - toParam) < sameParam))
             continue;
         if (samples.chordTolerance() <= chordTolerance) return samples;
         RemoveLink(*link);

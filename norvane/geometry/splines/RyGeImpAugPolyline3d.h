@@ -2,8 +2,8 @@
 
 #include "norvane/geometry/splines/RyGeImpPolyline3d.h"
 
-/// A polyline that was sampled from another curve. Its vertices keep the parameters and the derivatives that they
-/// have on that curve, until a change of the vertices gives them parameters of their own.
+/// A polyline that was sampled from another curve. Its vertices keep the parameters and the derivatives that
+/// they have on that curve, until a change of the vertices gives them parameters of their own.
 class RyGeImpAugPolyline3d final : public RyGeImpPolyline3d {
 public:
     /// Without vertices.
@@ -11,7 +11,8 @@ public:
     /// Between the samples the source is no farther than `chordTolerance` from the polyline.
     explicit RyGeImpAugPolyline3d(std::span<const CurveSample> samples, double chordTolerance = 0.0);
     /// The samples of `source` from one parameter to the other, the lower one first.
-    RyGeImpAugPolyline3d(const RyGeImpCurve3d& source, double fromParam, double toParam, double chordTolerance);
+    RyGeImpAugPolyline3d(const RyGeImpCurve3d& source, double fromParam, double toParam,
+                         double chordTolerance);
 
     double chordTolerance() const { return chordTolerance_; }
     double paramAt(int i) const { return knots_[i]; }
@@ -53,9 +54,9 @@ private:
 
 namespace Norvane::Ko::detail {
 
-/// Samples of the curve between two parameters, the lower one first, with chords that stay within `chordTolerance`
-/// of it. The curve keeps them until it changes, so that the same question costs nothing a second time. They are
-/// gone when a smaller tolerance is asked for.
+/// Samples of the curve between two parameters, the lower one first, with chords that stay within
+/// `chordTolerance` of it. The curve keeps them until it changes, so that the same question costs nothing a
+/// second time. They are gone when a smaller tolerance is asked for.
 const RyGeImpAugPolyline3d& CachedCurveSamples(const RyGeImpCurve3d& curve, double fromParam, double toParam,
                                                double chordTolerance);
 
