@@ -134,12 +134,28 @@ protected:
 
 private:
     bool isSameCurve() const { return &a_.data == &b_.data; }
-    /// Whether the curve is only found where it goes on from one piece to the next.
+    /// Whether the curve is only found where it goes on from one piece to the next, or on both sides of a
+    /// cusp that are as close as their points are rounded.
     bool isJoint(double s, double t) const
     {
+        constexpr double mostRounding = 1000.0;
         const double speed =
             std::max(a_.at.record.derivatives[0].length(), b_.at.record.derivatives[0].length());
-        return std::abs(s - t) * speed <= 2.0 * tol_;
+        return std::abs(s - t) * speed <= mostRounding * tol_;
+    }
+
+    /// Beside a cusp the curve comes back so close to itself that this looks like a crossing. A few more
+    /// steps, from nearby, then lead on to the cusp, where both places are one.
+    bool isBesideCusp(double s, double t)
+    {
+        constexpr double onItsWay = 0.9;
+        const double apart = std::abs(s - t);
+        const RyGeInterval& whole = a_.data.root.range;
+        for (int step = 0; step < 5; ++step) {
+            if (!SolveCurvePairInBox(a_.at, b_.at, a_.data.frame().dimension, whole, whole, 1, s, t, tol_))
+                break;
+        }
+        return std::abs(s - t) < onItsWay * apart;
     }
 
     /// Whether the two never run in the same direction, or in opposite ones.
@@ -159,7 +175,7 @@ private:
             s = contactS;
             t = contactT;
         }
-        if (isSameCurve() && isJoint(s, t)) return false;
+        if (isSameCurve() && (isJoint(s, t) || isBesideCusp(s, t))) return false;
         found.emplace_back(s, t);
         return true;
     }

@@ -64,10 +64,12 @@ private:
     {
         if (!toEnd_.isPerpendicularWithin(tangentBehind(), tol_))
             return toEnd_.dotProduct(tangentBehind()) < 0.0;
-        // The curve turns back, and its bend decides.
+        // The curve turns back, and its bend decides. When it comes back the same straight way its offset
+        // leads around the end.
         const RyGeVector3d& bend = joint_.before.derivatives[1];
-        return bend.isEqualTo(RyGeZeroVector3d, tol_) ? joint_.behind.derivatives[1].dotProduct(toEnd_) < 0.0
-                                                      : bend.dotProduct(toStart_) < 0.0;
+        return bend.isEqualTo(RyGeZeroVector3d, tol_)
+                   ? !(joint_.behind.derivatives[1].dotProduct(toEnd_) > 0.0)
+                   : bend.dotProduct(toStart_) < 0.0;
     }
 
     /// Whether an offset runs against its curve at the corner, so that it leads the wrong way when prolonged.

@@ -4,6 +4,7 @@
 #include "norvane/geometry/curves/IntersectionRecordList.h"
 #include "norvane/geometry/kernel/PointEntities.h"
 #include "norvane/geometry/offset/CurveOffsets.h"
+#include "norvane/geometry/offset/OffsetCusps.h"
 #include "norvane/geometry/offset/RyGeImpOffsetCurve3d.h"
 #include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
 
@@ -169,6 +170,18 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpOffsetCurve3d::getComponentC
 }
 
 std::vector<double> RyGeImpOffsetCurve3d::getStretches() const
+{
+    std::vector<double> ends = getStretchesOfBase();
+    for (const RyGeInterval& backward : FindOffsetCuspParams(*this)) {
+        for (const double cusp : {backward.lower, backward.upper}) {
+            const auto place = std::ranges::lower_bound(ends, cusp);
+            if (place != ends.end() && *place != cusp) ends.insert(place, cusp);
+        }
+    }
+    return ends;
+}
+
+std::vector<double> RyGeImpOffsetCurve3d::getStretchesOfBase() const
 {
     const ResolvedOffset offset = ResolveOffsetBaseCurve(*this);
     if (offset.base == nullptr) return {interval_.lower, interval_.upper};

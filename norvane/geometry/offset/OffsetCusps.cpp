@@ -93,7 +93,7 @@ std::vector<RyGeInterval> FindOffsetCuspParams(const RyGeImpOffsetCurve3d& curve
     CuspFunction function(offset);
     const double scale = function.scale(interval.lower, interval.upper);
     const double nearZero = scale * std::numeric_limits<double>::epsilon();
-    std::vector<double> turns = FindTurns(function, curve.getStretches(), scale);
+    std::vector<double> turns = FindTurns(function, curve.getStretchesOfBase(), scale);
     turns.back() = interval.upper;
 
     std::vector<RyGeInterval> backward;

@@ -94,8 +94,9 @@ public:
     CurvePieces splitAtParam(double param) const override;
     /// The offsets of what the base is made of.
     std::vector<std::unique_ptr<RyGeImpCurve3d>> getComponentCurves() const override;
-    /// Those of the base.
+    /// Those of the base, parted at the cusps: near these the offset runs back and forth in next to no time.
     std::vector<double> getStretches() const override;
+    std::vector<double> getStretchesOfBase() const;
 
     bool getOffsetSelfIntersections(double distance, const RyGeVector3d& normal, IntersectionRecordList& list,
                                     const RyGeTol& tol = RyGeDefaultTol) const override;

@@ -243,6 +243,19 @@ TEST(CurveIntersection, ASplineWithCornersCrossesItself)
     EXPECT_EQ(list.recordCount(), 5);
 }
 
+TEST(CurveIntersection, AnOffsetCrossesItselfWhereTheCurveIsTooNarrow)
+{
+    // The offsets of a parabola by 1 meet on its axis, at the two points whose normals are as long.
+    IntersectionRecordList list;
+    ASSERT_TRUE(Parabola().getOffsetSelfIntersections(1.0, up, list, {1e-9, 1e-12}));
+    ASSERT_EQ(list.recordCount(), 1);
+    const double x = std::sqrt(0.75);
+    EXPECT_NEAR(list.getRecord(0).paramThis, -x, 1e-8);
+    EXPECT_NEAR(list.getRecord(0).paramOther, x, 1e-8);
+    EXPECT_LT(list.getRecord(0).point.distanceTo({0, 1.25, 0}), 1e-8);
+    EXPECT_FALSE(Parabola().getOffsetSelfIntersections(-1.0, up, list));
+}
+
 TEST(CurveIntersection, ObjectFollowsItsCurves)
 {
     auto a = std::make_unique<RyGeImpNurbCurve3d>(Parabola());
