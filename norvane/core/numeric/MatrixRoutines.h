@@ -15,8 +15,8 @@ namespace Norvane::Ko::detail {
 /// 1000 rotations.
 bool SymmetricEigenDecompose(double* a, int n, double* eigenvalues, double* vectors, double eps);
 
-/// An `eps` for the squared deviations of points that add up to `spread`: small enough also for points close
-/// together, as in kilometres.
+/// An `eps` for the squared deviations of points that add up to `spread`. An absolute one alone would end the
+/// search too early where points lie fractions of a unit apart, as the millimetres of a scan in kilometres.
 inline double SpreadTolerance(double spread)
 {
     return std::clamp(1e-9 * spread, std::numeric_limits<double>::min(), 1e-12);
