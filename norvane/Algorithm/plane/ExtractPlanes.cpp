@@ -7,6 +7,7 @@
 #include "norvane/Algorithm/plane/PlaneBoundary.h"
 #include "norvane/Algorithm/plane/PlaneIntersectionLines.h"
 #include "norvane/Algorithm/plane/PlaneOutline.h"
+#include "norvane/core/data/DataBounds.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/operations/RequestFrame.h"
 #include "norvane/geometry/lines/LinearEntityPairs.h"
@@ -98,7 +99,9 @@ ErrorCode ExtractAllPlanes(PCDataBase& data, const AutoPlaneOption& option, Plan
 {
     constexpr std::size_t fewestPoints = 10;
     if (data.size() < fewestPoints) return ErrorCode::InvalidInput;
-    const double distance = data.getDensity(data.size() / 50, 10) * option.distanceFactor;
+    const double spacing = data.getDensity(data.size() / 50, 10);
+    if (!(spacing > 0.0)) return ErrorCode::InvalidInput;
+    const double distance = spacing * option.distanceFactor;
     if (progress.isCancelled()) return ErrorCode::Cancelled;
 
     const double share = 100.0 / option.minPlaneSizePercent;
@@ -144,12 +147,16 @@ ErrorCode ExtractBoundary(PCDataHandle& handle, const BoundaryOption& option, Pl
     const detail::RequestFrame frame(callback, "Extract boundary");
     PCDataBase* data = GetPCData(handle);
     if (data == nullptr) return ErrorCode::InvalidInput;
+    std::vector<Point3d> points = data->getPoints();
+    std::erase_if(points, [](const Point3d& p) { return !detail::IsFinite(p); });
     PlaneInfo plane;
-    plane.points = ToRyGePoint3dVector(data->getPoints());
+    plane.points = ToRyGePoint3dVector(points);
     FitPlaneInfo(plane, plane.points);
     const ErrorCode code = ExtractPlaneBoundary(plane, option.boundaryMethod);
-    if (code == ErrorCode::Success) result.boundaryPoints = ToPoint3dVector(plane.boundaryPoints);
-    return code;
+    if (code != ErrorCode::Success) return code;
+    if (plane.boundaryPoints.empty()) return ErrorCode::Failed;
+    result.boundaryPoints = ToPoint3dVector(plane.boundaryPoints);
+    return ErrorCode::Success;
 }
 
 ErrorCode ExtractContiguousPlane(PCDataHandle& handle, Point3d point, const PlaneOption& option,

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <random>
 
 #include "norvane/api/Planes.h"
@@ -100,6 +101,27 @@ TEST(ExtractPlanes, CornersOfTheConvexHull)
     TestData few({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}});
     EXPECT_EQ(ExtractBoundary(few.handle, {}, boundary, nullptr), ErrorCode::Failed);
     EXPECT_EQ(boundary.boundaryPoints.size(), 4u);
+}
+
+TEST(ExtractPlanes, PointThatIsNoNumber)
+{
+    Scene scene(0.1, 0.001);
+    scene.addRectangle({0, 0, 0}, {4, 0, 0}, {0, 3, 0});
+    std::vector<Point3d> points = scene.hostPoints();
+    TestData sound(points);
+    points.insert(points.begin() + 7, {std::numeric_limits<double>::quiet_NaN(), 1, 0});
+    TestData data(points);
+    for (const BoundaryMethod method :
+         {BoundaryMethod::Grid, BoundaryMethod::ConcaveHull, BoundaryMethod::ConvexHull})
+    {
+        PlaneBoundary wanted, boundary;
+        ASSERT_EQ(ExtractBoundary(sound.handle, {method}, wanted, nullptr), ErrorCode::Success);
+        ASSERT_EQ(ExtractBoundary(data.handle, {method}, boundary, nullptr), ErrorCode::Success);
+        EXPECT_TRUE(std::ranges::equal(boundary.boundaryPoints, wanted.boundaryPoints, {}, ToRyGePoint3d,
+                                       ToRyGePoint3d));
+    }
+    PlaneResult result;
+    EXPECT_EQ(AutoExtractPlane(data.handle, {}, result, nullptr), ErrorCode::InvalidInput);
 }
 
 }  // namespace
