@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "norvane/geometry/curves/CurvePairs.h"
 #include "norvane/geometry/lines/RyGeImpLinearEnt3d.h"
 #include "norvane/geometry/numeric/NmFunc.h"
 
@@ -325,9 +326,8 @@ CurvePointPair RyGeImpCurve3d::getClosestPointsToCurve(const RyGeImpCurve3d& oth
         return {onThis, line.getClosestPointToPoint(onThis.point, tol)};
     }
 
-    // A spline goes about it piece by piece.
-    if (other.isKindOf(EntityKind::spline, false) && !isKindOf(EntityKind::spline, false))
-        return other.getClosestPointsToCurve(*this, tol).swapped();
+    // Composite curves and splines go about it piece by piece.
+    if (IsAnsweredBy(other, *this)) return other.getClosestPointsToCurve(*this, tol).swapped();
 
     // The refinement misses pairs of which only one point is an end.
     const CurveGrid gridA(*this), gridB(other);
