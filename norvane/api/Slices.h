@@ -42,6 +42,8 @@ struct SliceResult {
     double transform[16] = {};
 };
 
+// Stopped while they still prepare the data, both answer InvalidInput, afterwards Cancelled.
+
 /// Cuts the data with one plane: the points within two mean point spacings of it count. Failed when no point
 /// lies near enough to it, InvalidInput for an empty handle or a normal without direction; `result` then
 /// stays as it was.
@@ -69,7 +71,7 @@ struct PointsFromSlicePlaneResult {
 
 /// The points of the data within a slab around a plane, in their order. Failed when there is none,
 /// InvalidInput for data of fewer than 20 points or a normal without direction; `result` then stays as it
-/// was.
+/// was. Can't be stopped.
 NORVANE_API ErrorCode GetPointsFromSlicePlane(PCDataHandle& handle, const PointsFromSlicePlaneOption& option,
                                               PointsFromSlicePlaneResult& result,
                                               IProgressCallback* callback);
