@@ -112,7 +112,7 @@ struct SmoothedResult {
 };
 
 /// Moves each point towards the surface that its neighbours suggest. The data stays as it is. `Failed` for
-/// data that is not in memory.
+/// data that is not in memory, and when the callback asked to stop while it was still being prepared.
 NORVANE_API ErrorCode SmoothPointCloud(PCDataHandle& handle, SmoothOption& option, SmoothedResult& result,
                                        IProgressCallback* callback);
 

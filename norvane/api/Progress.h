@@ -12,7 +12,8 @@ public:
     virtual void setProgress(double value) = 0;
     /// The stage that begins now.
     virtual void setMessage(std::string text) = 0;
-    /// Answer true to stop the operation; it then returns `ErrorCode::Cancelled`.
+    /// Answer true to stop the operation; it then returns `ErrorCode::Cancelled`, unless its own comment
+    /// names another code.
     virtual bool isCancelled() = 0;
     /// No operation calls this one.
     virtual void notify() = 0;

@@ -88,7 +88,7 @@ struct CylindersExtractOption {
 NORVANE_API CylindersExtractOption defaultCylinderExtractOption();
 
 /// Finds the direction of the axis first, then a circle among the points seen along it. The points of the
-/// result stay empty.
+/// result stay empty. `Failed` also when the callback asked to stop while the data was still being prepared.
 NORVANE_API ErrorCode ExtractCylinder_Multiple(PCDataHandle& data, const CylindersExtractOption& option,
                                                Cylinder& result, IProgressCallback* callback);
 
@@ -124,7 +124,8 @@ struct CylinderResult {
 
 /// Finds all cylinders of a scan and appends them to the result, in the order in which they are found;
 /// Success also when there is none. InvalidInput for fewer than 10 points and for data on disk, Cancelled
-/// when the callback asked to stop; nothing is appended then.
+/// when the callback asked to stop, but InvalidInput while the data was still being prepared; nothing is
+/// appended then.
 NORVANE_API ErrorCode DetectCylinders(PCDataHandle& data, const AutoCylinderOption& option,
                                       CylinderResult& result, IProgressCallback* callback);
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 #include <limits>
 #include <numeric>
@@ -240,6 +241,24 @@ const std::vector<Operation>& Operations()
     return operations;
 }
 
+/// What an operation answers that is stopped at once, while it still prepares the data.
+ErrorCode CodeOfStop(std::string_view operation)
+{
+    struct Exception {
+        std::string_view beginning;
+        ErrorCode code;
+    };
+    static constexpr Exception exceptions[] = {
+        {"InitializePointIndex", ErrorCode::Failed},     {"CalcNormals", ErrorCode::Failed},
+        {"SmoothPointCloud", ErrorCode::Failed},         {"Propagate", ErrorCode::Failed},
+        {"ExtractCylinder_Multiple", ErrorCode::Failed}, {"DetectCylinders", ErrorCode::InvalidInput},
+        {"SlicePoints", ErrorCode::InvalidInput},        {"MultiSlicePoints", ErrorCode::InvalidInput},
+    };
+    const auto found = std::ranges::find_if(
+        exceptions, [&](const Exception& exception) { return operation.starts_with(exception.beginning); });
+    return found == std::end(exceptions) ? ErrorCode::Cancelled : found->code;
+}
+
 /// Answers true from a given question on, or throws from a given call on.
 class Interruption final : public IProgressCallback {
 public:
@@ -291,7 +310,9 @@ TEST(EveryOperation, StopsWhenTheHostCancels)
             TestData data(points);
             Interruption interruption(question, Interruption::never);
             const ErrorCode code = operation.run(data.handle, &interruption);
-            EXPECT_TRUE(code != ErrorCode::Success || question > 1 || operation.asks != Asks::yes);
+            if (question == 1 && operation.asks == Asks::yes) {
+                EXPECT_EQ(code, CodeOfStop(operation.name));
+            }
             EXPECT_EQ(InitializePointIndex(data.handle, nullptr), ErrorCode::Success);
         }
     }

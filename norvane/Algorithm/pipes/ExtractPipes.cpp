@@ -105,7 +105,7 @@ ErrorCode ExtractPipe(PCDataHandle& handle, Point3d seed, const QuadricOption& o
 {
     RequestFrame frame(callback, "Pipe extracting");
     PCDataBase* data = frame.prepare(handle, 0.5, true);
-    if (data == nullptr) return ErrorCode::Failed;
+    if (data == nullptr) return frame.codeWithoutData();
     const std::size_t nearest = data->getNearestPointIndex(seed);
     if (nearest >= data->size()) return ErrorCode::Failed;
 
@@ -136,7 +136,7 @@ ErrorCode DetectPipe(PCDataHandle& handle, const QuadricOption& option, Pipe& pi
 {
     RequestFrame frame(callback, "Pipe detecting");
     PCDataBase* data = frame.prepare(handle, 0.5);
-    if (data == nullptr) return ErrorCode::Failed;
+    if (data == nullptr) return frame.codeWithoutData();
 
     CylinderPrimitive cylinder;
     const auto minSupport = static_cast<std::size_t>(option.minSupport);

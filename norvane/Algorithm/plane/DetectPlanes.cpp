@@ -92,7 +92,8 @@ ErrorCode EstimatePrincipalAxis(PCDataHandle& handle, PrincipalAxisResult& resul
     option.useDirection = false;
     PlaneResult found;
     std::vector<PlaneEdge> edges;
-    if (DetectPlanes(handle, option, found, edges, callback) != ErrorCode::Success) return ErrorCode::Failed;
+    const ErrorCode code = DetectPlanes(handle, option, found, edges, callback);
+    if (code != ErrorCode::Success) return code == ErrorCode::Cancelled ? code : ErrorCode::Failed;
 
     const RyGeVector3d main = ToRyGeVector3d(found.planes.front().normal);
     const auto crossing = std::find_if(found.planes.begin(), found.planes.end(), [&](const Plane& plane) {

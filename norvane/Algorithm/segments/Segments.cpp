@@ -22,7 +22,7 @@ ErrorCode SegmentBy(const Grow& grow, bool orientNormals, std::size_t share, PCD
 {
     detail::RequestFrame frame(callback, "Segmenting points");
     PCDataBase* data = frame.prepare(handle, 0.5, orientNormals);
-    if (data == nullptr) return ErrorCode::Failed;
+    if (data == nullptr) return frame.codeWithoutData();
     if (frame.isCancelled()) return ErrorCode::Cancelled;
 
     Progress growing;

@@ -1,6 +1,5 @@
 #include "norvane/core/numeric/MatrixRoutines.h"
 
-#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <memory>
@@ -128,12 +127,8 @@ bool SymmetricEigenDecompose(double* a, int n, double* eigenvalues, double* vect
 
 void PlaneNormalFromCovariance(double cov[9], RyGeVector3d& normal, double& smallestEigenvalue)
 {
-    // An absolute limit alone would end the search too early where points lie fractions of a unit apart, as
-    // the millimetres of a scan in kilometres.
-    constexpr double partOfTrace = 1e-6, lowest = 1e-100, highest = 1e-12;
-    const double limit = std::clamp(partOfTrace * (cov[0] + cov[4] + cov[8]), lowest, highest);
     double eigenvalues[3], vectors[9];
-    SymmetricEigenDecompose(cov, 3, eigenvalues, vectors, limit);
+    SymmetricEigenDecompose(cov, 3, eigenvalues, vectors, SpreadTolerance(cov[0] + cov[4] + cov[8]));
     int k = 0;
     for (int i = 1; i < 3; ++i) {
         if (eigenvalues[i] < eigenvalues[k]) k = i;

@@ -26,6 +26,8 @@ public:
         progress_.createSubProgress(weight, preparation);
         return GetPreparedPCData(handle, preparation, orient);
     }
+    /// What to answer when `prepare` found no data: a stop that the host asked for is no failure.
+    ErrorCode codeWithoutData() const { return isCancelled() ? ErrorCode::Cancelled : ErrorCode::Failed; }
 
 private:
     Progress progress_;

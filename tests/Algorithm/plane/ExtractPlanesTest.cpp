@@ -57,6 +57,28 @@ TEST(ExtractPlanes, RoomWithItsEdgesAndRims)
     EXPECT_TRUE(plain.edges.empty() && plain.planes[0].curves.empty());
 }
 
+TEST(ExtractPlanes, CornersAreTheSameInEveryUnit)
+{
+    Scene scene(0.005, 0.0002);
+    scene.addBox({0, 0, 0}, {0.3, 0.3, 0.3});
+    scene.shuffle();
+    std::vector<Point3d> corners[2];
+    for (const double unit : {1.0, 1000.0}) {
+        std::vector<Point3d> points = scene.hostPoints();
+        for (Point3d& p : points)
+            p = {unit * p.x, unit * p.y, unit * p.z};
+        TestData data(points);
+        PlaneResult result;
+        ASSERT_EQ(AutoExtractPlane(data.handle, {}, result, nullptr), ErrorCode::Success);
+        for (const Point3d& p : result.vertices)
+            corners[unit == 1.0 ? 0 : 1].push_back({p.x / unit, p.y / unit, p.z / unit});
+    }
+    EXPECT_EQ(CornersNear(corners[0], {0, 0, 0}, {0.3, 0.3, 0.3}, 0.03), 8);
+    ASSERT_EQ(corners[0].size(), corners[1].size());
+    for (std::size_t i = 0; i < corners[0].size(); ++i)
+        EXPECT_LT(ToRyGePoint3d(corners[0][i]).distanceTo(ToRyGePoint3d(corners[1][i])), 0.001);
+}
+
 TEST(ExtractPlanes, PickedPlane)
 {
     Scene scene(0.03, 0.001);
