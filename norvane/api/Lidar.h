@@ -159,7 +159,9 @@ NORVANE_API ErrorCode LiDARObjectSegmentEx(PCDataHandle& handle, const std::vect
                                            LiDARDataSegmentResult& result, IProgressCallback* callback);
 
 /// The same for all points, or for those that are not ground by linear prediction with `filterOption`, whose
-/// classes then stay in the records of the data. Also answers what that filter does when it fails.
+/// classes then stay in the records of the data. Also answers what that filter does when it fails. On
+/// hillsides, and where points lie farther apart than `voxelSize`, most objects come as one: `SceneSegment`
+/// splits such scans better.
 NORVANE_API ErrorCode LiDARDataSegmentEx(PCDataHandle& handle, const GroundFilterOption& filterOption,
                                          const LiDARObjectSegmentOption& option,
                                          LiDARDataSegmentResult& result, IProgressCallback* callback);
@@ -201,8 +203,8 @@ struct ClusterResult : ClusterSolution {
 /// ground are known only after `GroundFilteringEx` by linear prediction. The search starts at random: another
 /// call may find other clusters.
 ///
-/// `InvalidInput` for data that can't be prepared, an index that is no point, and a negative
-/// `populationSize`; `Failed` when that is 0. The result is then untouched.
+/// `InvalidInput` for data that can't be prepared, an index that is no point, more than 100,000 clusters and
+/// a negative `populationSize`; `Failed` when that is 0. The result is then untouched.
 NORVANE_API ErrorCode UnSupervisedClusteringEx(PCDataHandle& handle, const std::vector<int>& indices,
                                                const CategoryClusteringOption& option, ClusterResult& result,
                                                IProgressCallback* callback);

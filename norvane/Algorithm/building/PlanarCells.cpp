@@ -2,7 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
+#include <cstddef>
+#include <cstdint>
 
 namespace Norvane::Ko::detail {
 
@@ -25,22 +26,15 @@ ErrorCode PlanarCells::build(const std::vector<RyGePoint2d>& points, double cell
     low_ = {left.x, bottom.y};
     high_ = {right.x, top.y};
 
-    // Counted two places on, the numbers add up to where each cell starts, one place on. Filling the cells
-    // moves these to where they end.
-    std::vector<int> cells(points.size());
-    ends_.resize(static_cast<std::size_t>(cellCount()) + 2);
+    std::vector<std::uint32_t> cells(points.size());
     ProgressTicker ticker(progress, points.size());
     for (std::size_t i = 0; i < points.size(); ++i) {
         if (ticker.tick(i)) return ErrorCode::Cancelled;
         const int column = static_cast<int>((points[i].x - low_.x) / cellSize);
         const int row = static_cast<int>((points[i].y - low_.y) / cellSize);
         cells[i] = numberOf(column + margin, row + margin);
-        ++ends_[cells[i] + 2];
     }
-    std::partial_sum(ends_.begin(), ends_.end(), ends_.begin());
-    points_.resize(points.size());
-    for (std::size_t i = 0; i < points.size(); ++i)
-        points_[ends_[cells[i] + 1]++] = points[i];
+    points_ = CellLists<RyGePoint2d>(cellCount(), cells, [&](std::size_t i) { return points[i]; });
     return ErrorCode::Success;
 }
 

@@ -1,11 +1,10 @@
 #pragma once
 
-#include <cstddef>
-#include <cstdint>
 #include <span>
 #include <vector>
 
 #include "norvane/api/Records.h"
+#include "norvane/core/grids/CellLists.h"
 #include "norvane/core/progress/Progress.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
@@ -31,11 +30,8 @@ public:
     const RyGePoint2d& high() const { return high_; }
 
     /// The points of a cell, in the order in which they came.
-    std::span<const RyGePoint2d> pointsIn(int cell) const
-    {
-        return std::span(points_).subspan(ends_[cell], ends_[cell + 1] - ends_[cell]);
-    }
-    bool isEmpty(int cell) const { return ends_[cell] == ends_[cell + 1]; }
+    std::span<const RyGePoint2d> pointsIn(int cell) const { return points_.of(cell); }
+    bool isEmpty(int cell) const { return pointsIn(cell).empty(); }
     bool isEmpty(int column, int row) const
     {
         return column < 0 || column >= columns_ || row < 0 || row >= rows_ || isEmpty(numberOf(column, row));
@@ -45,9 +41,7 @@ private:
     int columns_ = 0, rows_ = 0;
     double cellSize_ = 1.0;
     RyGePoint2d low_, high_;
-    /// The points, cell by cell, and where those of each cell end, after a leading 0.
-    std::vector<RyGePoint2d> points_;
-    std::vector<std::uint32_t> ends_;
+    CellLists<RyGePoint2d> points_;
 };
 
 }  // namespace Norvane::Ko::detail

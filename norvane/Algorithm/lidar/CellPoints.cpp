@@ -1,6 +1,6 @@
 #include "norvane/Algorithm/lidar/CellPoints.h"
 
-#include <numeric>
+#include <vector>
 
 #include "norvane/api/Lidar.h"
 
@@ -25,19 +25,13 @@ PlanGrid::PlanGrid(const BBox& box, double cellSize) : box_(box), cellSize_(cell
 CellPoints::CellPoints(std::span<const PCPoint> points, const PlanGrid& grid, Kind kind)
     : points_(points), grid_(grid), kind_(kind)
 {
-    const auto forEachPoint = [&](const auto& visit) {
-        for (std::uint32_t i = 0; i < points.size(); ++i) {
-            const Point3d& p = points[i].position;
-            if (grid.contains(p)) visit(i, numberOf(grid.cellOf(p.x, p.y)));
-        }
-    };
-    // Counted two places on, the numbers add up to where each cell starts, one place on. Filling the cells
-    // moves these to where they end.
-    ends_.resize(static_cast<std::size_t>(grid.rows()) * grid.columns() + 2);
-    forEachPoint([&](std::uint32_t, std::size_t cell) { ++ends_[cell + 2]; });
-    std::partial_sum(ends_.begin(), ends_.end(), ends_.begin());
-    indices_.resize(ends_.back());
-    forEachPoint([&](std::uint32_t i, std::size_t cell) { indices_[ends_[cell + 1]++] = i; });
+    std::vector<std::uint32_t> cells(points.size(), indices_.nowhere);
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const Point3d& p = points[i].position;
+        if (grid.contains(p)) cells[i] = static_cast<std::uint32_t>(numberOf(grid.cellOf(p.x, p.y)));
+    }
+    indices_ = CellLists<std::uint32_t>(static_cast<std::size_t>(grid.rows()) * grid.columns(), cells,
+                                        [](std::size_t i) { return static_cast<std::uint32_t>(i); });
 }
 
 const PCPoint* CellPoints::lowestIn(const RasterCell& cell) const

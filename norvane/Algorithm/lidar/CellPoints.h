@@ -5,12 +5,12 @@
 #include <cstdint>
 #include <optional>
 #include <span>
-#include <vector>
 
 #include "norvane/Algorithm/lidar/Raster.h"
 #include "norvane/api/PointData.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/grids/BBox.h"
+#include "norvane/core/grids/CellLists.h"
 
 namespace Norvane::Ko::detail {
 
@@ -86,15 +86,13 @@ private:
     }
     std::span<const std::uint32_t> indicesIn(const RasterCell& cell) const
     {
-        const std::size_t number = numberOf(cell);
-        return std::span(indices_).subspan(ends_[number], ends_[number + 1] - ends_[number]);
+        return indices_.of(numberOf(cell));
     }
 
     std::span<const PCPoint> points_;
     PlanGrid grid_;
     Kind kind_;
-    /// The indices of the points, cell by cell, and where those of each cell end, after a leading 0.
-    std::vector<std::uint32_t> indices_, ends_;
+    CellLists<std::uint32_t> indices_;
 };
 
 }  // namespace Norvane::Ko::detail

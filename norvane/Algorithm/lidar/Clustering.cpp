@@ -12,6 +12,9 @@ using namespace detail;
 
 constexpr const char* stage = "Classifying";
 
+/// More take hundreds of megabytes, and no scan has as many kinds of points.
+constexpr std::size_t mostClusters = 100'000;
+
 ErrorCode RunClustering(LiDARClustering& clustering, PCDataBase& data, const std::vector<int>& indices,
                         const CategoryClusteringOption& option, ClusterSolution& result, Progress& progress,
                         double weight)
@@ -21,12 +24,6 @@ ErrorCode RunClustering(LiDARClustering& clustering, PCDataBase& data, const std
     const ErrorCode code = clustering.Cluster(data, indices, option, result, part);
     if (code == ErrorCode::Success) InitClusterTable(result);
     return code;
-}
-
-void AppendPointClasses(PCDataBase& data, std::vector<std::uint8_t>& classes)
-{
-    for (const PCPoint& record : RecordsOf(data))
-        classes.push_back(record.classCode);
 }
 
 }  // namespace
@@ -43,7 +40,8 @@ ErrorCode UnSupervisedClusteringEx(PCDataHandle& handle, const std::vector<int>&
     RequestFrame frame(callback, stage);
     PCDataBase* data = frame.prepare(handle, 0.1);
     if (frame.isCancelled()) return ErrorCode::Cancelled;
-    if (data == nullptr || !ArePoints(indices, *data)) return ErrorCode::InvalidInput;
+    if (data == nullptr || !ArePoints(indices, *data) || option.clusterCount > mostClusters)
+        return ErrorCode::InvalidInput;
     SwarmBeeCluster clustering;
     return RunClustering(clustering, *data, indices, option, result, frame.progress(), 0.9);
 }
@@ -55,7 +53,7 @@ ErrorCode UnSupervisedClusteringEx(PCDataHandle& handle, const GroundFilterOptio
     RequestFrame frame(callback, stage);
     PCDataBase* data = frame.prepare(handle, 0.1);
     if (frame.isCancelled()) return ErrorCode::Cancelled;
-    if (data == nullptr) return ErrorCode::InvalidInput;
+    if (data == nullptr || option.clusterCount > mostClusters) return ErrorCode::InvalidInput;
 
     std::vector<int> samples;
     Progress selecting;

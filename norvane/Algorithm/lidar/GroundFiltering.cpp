@@ -30,8 +30,7 @@ ErrorCode GroundFilteringEx(PCDataHandle& handle, GroundFilteringResult& result,
         for (const RyGePoint3d& p : filter.terrainPoints())
             result.terrainPoints.push_back(ToPoint3d(p));
     }
-    for (const PCPoint& record : detail::RecordsOf(*data))
-        result.pointClasses.push_back(record.classCode);
+    detail::AppendPointClasses(*data, result.pointClasses);
     return code;
 }
 

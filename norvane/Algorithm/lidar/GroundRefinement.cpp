@@ -56,19 +56,16 @@ ErrorCode FindCandidates(std::span<const PCPoint> records, std::span<const std::
     return ErrorCode::Success;
 }
 
-/// Whether a point lies within the thickness of the ground among its neighbours or below, but not so deep
-/// that it must be an error of the scanner.
-bool IsLevelWithGround(std::span<const PCPoint> records, double z, std::span<const std::uint32_t> neighbours)
+/// How high `z` lies above the mean of the ground among some points; not a number without any ground.
+double HeightAboveGround(std::span<const PCPoint> records, double z, std::span<const std::uint32_t> points)
 {
-    constexpr double lowest = -20.0, highest = 0.3;
     double sum = 0.0, count = 0.0;
-    for (const std::uint32_t i : neighbours) {
+    for (const std::uint32_t i : points) {
         if (records[i].classCode != groundClass) continue;
         sum += records[i].position.z;
         count += 1.0;
     }
-    const double height = z - sum / count;  // not a number without any ground
-    return lowest < height && height < highest;
+    return z - sum / count;
 }
 
 }  // namespace
@@ -105,6 +102,8 @@ ErrorCode SmoothTerrainPoints(std::vector<RyGePoint3d>& terrainPoints, double ce
 ErrorCode GrowGround(std::span<PCPoint> records, std::span<const std::uint32_t> points, Progress& progress)
 {
     constexpr int passes = 10;
+    // Deeper points must be errors of the scanner; higher ones are no ground.
+    constexpr double lowest = -20.0, highest = 0.3;
     const ProgressTicker completion(progress, 1);
     Progress search, growth;
     progress.createSubProgress(0.8, search);
@@ -121,10 +120,14 @@ ErrorCode GrowGround(std::span<PCPoint> records, std::span<const std::uint32_t> 
         for (const Candidates::Candidate& candidate : candidates.list) {
             if (ticker.tick(done++)) return ErrorCode::Cancelled;
             PCPoint& point = records[candidate.point];
-            if (point.classCode == groundClass ||
-                !IsLevelWithGround(records, point.position.z, candidates.neighboursOf(candidate)))
-                continue;
+            if (point.classCode == groundClass) continue;
+            const double height =
+                HeightAboveGround(records, point.position.z, candidates.neighboursOf(candidate));
+            if (!(lowest < height && height < highest)) continue;
             point.classCode = groundClass;
+            // At the foot of a tower, ground looked like a hole before.
+            if (std::abs(height) < std::abs(point.heightAboveGround))
+                point.heightAboveGround = static_cast<float>(height);
             isSettled = false;
         }
     }

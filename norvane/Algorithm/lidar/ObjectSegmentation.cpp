@@ -168,12 +168,11 @@ void AppendLists(PointLists& lists, const std::vector<int>& indices, bool remove
 }
 
 /// Appends the classes of the records, and the ground where it was found.
-void AppendClasses(std::span<const PCPoint> records, std::span<const std::vector<int>> groundSegments,
+void AppendClasses(PCDataBase& data, std::span<const std::vector<int>> groundSegments,
                    std::vector<std::uint64_t>& classes)
 {
     const std::size_t first = classes.size();
-    for (const PCPoint& record : records)
-        classes.push_back(record.classCode);
+    AppendPointClasses(data, classes);
     for (const std::vector<int>& segment : groundSegments) {
         for (const int i : segment)
             classes[first + i] = groundClass;
@@ -198,7 +197,7 @@ ErrorCode SegmentLiDARObjects(PCDataBase& data, const std::vector<int>& indices,
     const std::size_t firstSegment = result.groundSegments.size();
     AppendLists(segmenter.objects, indices, option.removeSmallSegments, result.objects);
     AppendLists(segmenter.groundSegments, indices, option.removeSmallSegments, result.groundSegments);
-    AppendClasses(records, std::span(result.groundSegments).subspan(firstSegment), result.classes);
+    AppendClasses(data, std::span(result.groundSegments).subspan(firstSegment), result.classes);
     return ErrorCode::Success;
 }
 

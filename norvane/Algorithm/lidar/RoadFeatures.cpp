@@ -39,8 +39,7 @@ ErrorCode RoadNetworkFilteringEx(PCDataHandle& handle, const RoadNetworkFilterOp
     ToRoadFeatureLines(centerLines, result.centerLines);
     ToRoadFeatureLines(firstSideLines, result.firstSideLines);
     ToRoadFeatureLines(secondSideLines, result.secondSideLines);
-    for (const PCPoint& record : detail::RecordsOf(*data))
-        result.pointClasses.push_back(record.classCode);
+    detail::AppendPointClasses(*data, result.pointClasses);
     if (code != ErrorCode::Success) return code;
 
     result.lineCount = filter.lineCount();

@@ -9,10 +9,11 @@ using Place = PCXYZSpace::Place;
 /// Notes an object on the sides that are at most two voxels away.
 void NoteOnSides(const ScanTile& tile, const Place& place, int object, TileSides& sides)
 {
-    const auto [i, j, k] = place;
+    const auto [i, j, k] = tile.placeInTile(place);
+    const int nearEnd = tile.voxelsAlong() - 2;
     if (i <= 1) sides.lowX.note(k, j, object);
-    if (i >= tile.GetSizeX() - 2) sides.highX.note(k, j, object);
-    if (j >= tile.GetSizeY() - 2) sides.highY.note(k, i, object);
+    if (i >= nearEnd) sides.highX.note(k, j, object);
+    if (j >= nearEnd) sides.highY.note(k, i, object);
     if (j <= 1) sides.lowY.note(k, i, object);
 }
 
@@ -45,8 +46,8 @@ ErrorCode ClusterTileObjects(ScanTile& tile, std::vector<std::vector<int>>& obje
                              Progress& progress)
 {
     const int nx = tile.GetSizeX(), ny = tile.GetSizeY(), nz = tile.GetSizeZ();
-    sides.lowX = sides.highX = TileSide(nz, ny, tile.GetCellDimension());
-    sides.lowY = sides.highY = TileSide(nz, nx, tile.GetCellDimension());
+    sides.lowX = sides.highX = sides.lowY = sides.highY =
+        TileSide(nz, tile.voxelsAlong(), tile.GetCellDimension());
     tile.ClearGridFlag();
 
     ProgressTicker ticker(progress, nx);

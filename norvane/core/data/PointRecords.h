@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <span>
+#include <vector>
 
 #include "norvane/api/PointData.h"
 
@@ -13,6 +14,15 @@ inline std::span<PCPoint> RecordsOf(PCDataBase& data)
 {
     if (data.size() == 0) return {};
     return {&data.getPCPoint(0), data.size()};
+}
+
+/// Appends the class of each point. `Code` is any whole number.
+template <class Code>
+void AppendPointClasses(PCDataBase& data, std::vector<Code>& classes)
+{
+    classes.reserve(classes.size() + data.size());
+    for (const PCPoint& record : RecordsOf(data))
+        classes.push_back(record.classCode);
 }
 
 /// Whether each index of a host's list names a point of the data.

@@ -120,10 +120,12 @@ TEST(Clustering, RefusesWhatItCannotUse)
     Fields fields({10, 200});
     PCDataHandle empty;
     const std::vector<int> points = {0, 1, 2, 3};
-    const auto sort = [&](PCDataHandle& handle, const std::vector<int>& indices, int population) {
+    const auto sort = [&](PCDataHandle& handle, const std::vector<int>& indices, int population,
+                          std::size_t clusters = 2) {
         ClusterResult result;
         result.score = 7.0;
-        const ErrorCode code = UnSupervisedClusteringEx(handle, indices, {population, 2}, result, nullptr);
+        const ErrorCode code =
+            UnSupervisedClusteringEx(handle, indices, {population, clusters}, result, nullptr);
         EXPECT_EQ(result.score == 7.0, code != ErrorCode::Success);
         return code;
     };
@@ -131,6 +133,7 @@ TEST(Clustering, RefusesWhatItCannotUse)
     EXPECT_EQ(sort(fields.handle, {0, 800}, 10), ErrorCode::InvalidInput);
     EXPECT_EQ(sort(fields.handle, {0, -1}, 10), ErrorCode::InvalidInput);
     EXPECT_EQ(sort(fields.handle, points, -1), ErrorCode::InvalidInput);
+    EXPECT_EQ(sort(fields.handle, points, 10, ~std::size_t{0}), ErrorCode::InvalidInput);
     EXPECT_EQ(sort(fields.handle, points, 0), ErrorCode::Failed);
     EXPECT_EQ(sort(fields.handle, points, 1), ErrorCode::Success);
     EXPECT_EQ(sort(fields.handle, {}, 10), ErrorCode::Success);
