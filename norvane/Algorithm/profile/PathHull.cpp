@@ -16,9 +16,10 @@ bool IsPassed(const RyGePoint2d& a, const RyGePoint2d& b, const RyGePoint2d& c)
 
 }  // namespace
 
-PathHull::PathHull(const std::vector<RyGePoint2d>& polyline, std::size_t mostPoints)
-    : polyline_(polyline), corners_(2 * mostPoints + 3)
+void PathHull::reserve(const std::vector<RyGePoint2d>& polyline, std::size_t mostPoints)
 {
+    polyline_ = &polyline;
+    corners_.resize(2 * mostPoints + 3);
     history_.reserve(mostPoints);
 }
 
@@ -40,7 +41,7 @@ void PathHull::enclose(std::size_t point, Place bottom, Place top)
 
 void PathHull::add(std::size_t next)
 {
-    const RyGePoint2d& p = polyline_[next];
+    const RyGePoint2d& p = (*polyline_)[next];
     Place bottom = bottom_, top = top_;
     while (top > bottom && IsPassed(cornerAt(top - 1), cornerAt(top), p))
         --top;

@@ -30,8 +30,8 @@ private:
 /// named by their places in the polyline. The hull may lack corners when the polyline crosses itself.
 class PathHull {
 public:
-    /// Has room for `mostPoints` of the polyline, which must stay as it is.
-    PathHull(const std::vector<RyGePoint2d>& polyline, std::size_t mostPoints);
+    /// Makes room for `mostPoints` of a polyline, which must stay as it is. Comes before anything else.
+    void reserve(const std::vector<RyGePoint2d>& polyline, std::size_t mostPoints);
 
     void start(std::size_t first, std::size_t second);
     void add(std::size_t next);
@@ -50,11 +50,11 @@ private:
         Place bottom, top, belowBottom, aboveTop;
     };
 
-    const RyGePoint2d& cornerAt(std::size_t i) const { return polyline_[corners_[i]]; }
+    const RyGePoint2d& cornerAt(std::size_t i) const { return (*polyline_)[corners_[i]]; }
     /// Puts a point around the corners from `bottom` to `top`.
     void enclose(std::size_t point, Place bottom, Place top);
 
-    const std::vector<RyGePoint2d>& polyline_;
+    const std::vector<RyGePoint2d>* polyline_ = nullptr;
     /// The corners in their order around the hull, from `bottom_` to `top_`, both of which hold the last one
     /// that was added. New ones come in at both ends.
     std::vector<Place> corners_;

@@ -5,8 +5,6 @@
 #include <cstddef>
 #include <optional>
 
-#include "norvane/Algorithm/profile/PathHull.h"
-
 namespace hull {
 
 namespace {
@@ -14,13 +12,12 @@ namespace {
 /// Finds the points to be kept of a polyline.
 class Splitter {
 public:
-    Splitter(const std::vector<RyGePoint2d>& points, double tolerance)
-        : points_(points),
-          tolerance_(tolerance),
-          isKey_(points.size()),
-          before_(points, points.size() / 2 + 1),
-          behind_(points, points.size() / 2 + 1)
+    /// The hulls are those of the parts before and behind the middle of a stretch.
+    Splitter(const std::vector<RyGePoint2d>& points, double tolerance, PathHull& before, PathHull& behind)
+        : points_(points), tolerance_(tolerance), isKey_(points.size()), before_(before), behind_(behind)
     {
+        before_.reserve(points, points.size() / 2 + 1);
+        behind_.reserve(points, points.size() / 2 + 1);
     }
 
     /// Whether each point is kept.
@@ -124,7 +121,7 @@ private:
     double tolerance_;
     std::vector<bool> isKey_;
     std::vector<Stretch> open_;
-    PathHull before_, behind_;
+    PathHull &before_, &behind_;
 };
 
 }  // namespace
@@ -137,7 +134,7 @@ bool PolylineSimplifier::DP()
     if ((points.back() - points.front()).lengthSquared() < coincidence)
         throw L"PolylineSimplifier::DP failed: Start and end points are equal or at a distance < epsilon\n";
 
-    Splitter splitter(points, tolerance);
+    Splitter splitter(points, tolerance, before_, behind_);
     const std::vector<bool>& isKey = splitter.keys();
     keys.reserve(static_cast<std::size_t>(std::ranges::count(isKey, true)));
     for (std::size_t i = 0; i < points.size(); ++i) {
