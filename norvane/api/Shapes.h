@@ -9,6 +9,18 @@
 #include "norvane/api/Progress.h"
 #include "norvane/api/Records.h"
 
+/// How a surface grows over a scan.
+struct QSPropagateOptions {
+    /// Largest distance of a point from the surface.
+    float distanceTolerance = 0.01F;
+    /// Smallest cosine between the normal of a point and that of the surface.
+    float normalThreshold = 0.95F;
+    /// Fewest points of a surface.
+    std::size_t minSupport = 100;
+    /// Find how much of the surface the points cover.
+    bool computeExtent = false;
+};
+
 namespace Norvane::Ko {
 
 // One surface fitted to all points of the data. Every operation answers `Success` and fills the result, or
