@@ -145,7 +145,8 @@ struct LiDARDataSegmentResult {
     std::vector<std::uint64_t> classes;
     /// The points of each object. Stray points are in none.
     std::vector<std::vector<int>> objects;
-    /// The points of each level piece of ground, some of them more than once.
+    /// The points of each level piece of ground, some of them more than once. After ground filtering only
+    /// what the filter missed.
     std::vector<std::vector<int>> groundSegments;
 };
 

@@ -42,8 +42,8 @@ double ErrorAround(int i, int order, const std::vector<double>& errors)
     return sum / weights;
 }
 
-/// Without the knot around which the errors are smallest, and without its control point. None when they are no smaller
-/// than `largest`.
+/// Without the knot around which the errors are smallest, and without its control point. None when they are
+/// no smaller than `largest`.
 std::optional<BSplineCurve2d> WithLessControl(const BSplineCurve2d& curve, const std::vector<double>& errors,
                                               double largest)
 {
@@ -68,7 +68,8 @@ std::optional<BSplineCurve2d> WithLessControl(const BSplineCurve2d& curve, const
 
 }  // namespace
 
-std::optional<RefinedCurve> AdaptControlPoints(const BSplineCurve2d& start, const std::vector<RyGePoint2d>& points,
+std::optional<RefinedCurve> AdaptControlPoints(const BSplineCurve2d& start,
+                                               const std::vector<RyGePoint2d>& points,
                                                const RefinementLimits& limits, double pointSpacing,
                                                Norvane::Ko::Progress& progress)
 {
@@ -87,7 +88,8 @@ std::optional<RefinedCurve> AdaptControlPoints(const BSplineCurve2d& start, cons
         if (!refined) break;
 
         const std::vector<double> errors = ErrorsOfSpans(*refined);
-        const double error = std::accumulate(errors.begin(), errors.end(), 0.0) / static_cast<double>(errors.size());
+        const double error =
+            std::accumulate(errors.begin(), errors.end(), 0.0) / static_cast<double>(errors.size());
         if (error > errorJump * lastError) break;
         best = refined;
         lastError = error;

@@ -56,6 +56,9 @@ public:
     ErrorCode grow(const PCXYZSpace::Place& start, GrowingPlane& plane, Progress& progress);
 
 private:
+    void buildGrid();
+    double shareWithSeed() const;
+    std::vector<std::size_t> pointsOfSeed(const std::vector<int>& indices) const;
     bool isOn(const RyGePoint3d& centre, const RyGeVector3d& normal, int i, const RyGePoint3d& p) const
     {
         if (!(std::abs((p - centre).dotProduct(normal)) <= distance_)) return false;
@@ -81,28 +84,75 @@ PlaneGrower::PlaneGrower(PCDataBase& data, const AutoPlaneOption& option, bool u
       cosine_(std::cos(option.angleTolerance * std::numbers::pi / 180.0)),
       minVoxelPoints_(static_cast<std::size_t>(std::max(option.minVoxelPoints, 1)))
 {
-    constexpr int pointsPerCell = 30, fewestPerCell = 10;
-    grid_.BuildGridWithin(BoxWithoutStrays(data), data, pointsPerCell);
-    // The thinnest side of a flat cloud makes for cells with hardly a point.
-    const auto isTooFine = [this, &data] {
+    buildGrid();
+}
+
+/// The smaller the cells, the more faces have one to themselves; but seeds need room for their points.
+void PlaneGrower::buildGrid()
+{
+    constexpr int pointsPerCell = 30;
+    constexpr std::size_t fewestPerCell = 10, mostSeedsPerCell = 4;
+    constexpr double enoughSeeds = 0.2;
+    grid_.BuildGridWithin(BoxWithoutStrays(data_), data_, pointsPerCell);
+    BBox box = grid_.GetBoundingBox();
+    const auto widenCells = [&](double factor) {
+        grid_.BuildGrid(data_, box, factor * grid_.GetCellDimension());
+    };
+    const auto holdFewerThan = [this](std::size_t wanted) {
         std::size_t occupied = 0;
         grid_.ForEachCell([&](const PCIndexGrid& cell) { occupied += !cell.IsEmpty(); });
-        return occupied > 1 && data.size() < fewestPerCell * occupied;
+        return occupied > 1 && data_.size() < wanted * occupied;
     };
-    BBox box = grid_.GetBoundingBox();
-    while (isTooFine())
-        grid_.BuildGrid(data, box, 2.0 * grid_.GetCellDimension());
+    // The thinnest side of a flat cloud makes for cells with hardly a point.
+    while (holdFewerThan(fewestPerCell))
+        widenCells(2.0);
+    while (minVoxelPoints_ > fewestPerCell && holdFewerThan(mostSeedsPerCell * minVoxelPoints_) &&
+           shareWithSeed() < enoughSeeds)
+        widenCells(1.2);
+}
+
+/// Which part of some hundred cells, by their points, has a seed.
+double PlaneGrower::shareWithSeed() const
+{
+    constexpr std::size_t sampleSize = 500;
+    std::vector<const PCIndexGrid*> cells;
+    grid_.ForEachCell([&](const PCIndexGrid& cell) {
+        if (!cell.IsEmpty()) cells.push_back(&cell);
+    });
+    double all = 0.0, withSeed = 0.0;
+    for (std::size_t i = 0; i < cells.size(); i += 1 + cells.size() / sampleSize) {
+        const std::vector<int>& indices = cells[i]->GetPtIndices();
+        const double count = static_cast<double>(indices.size());
+        all += count;
+        if (indices.size() >= minVoxelPoints_ && !pointsOfSeed(indices).empty()) withSeed += count;
+    }
+    return withSeed / all;
 }
 
 bool PlaneGrower::findSeed(PCIndexGrid& cell, GrowingPlane& plane) const
 {
-    constexpr std::size_t mostTrials = 20, fewestPoints = 10, sampleSize = 10;
+    constexpr std::size_t fewestPoints = 10;
     const std::vector<int>& indices = cell.GetPtIndices();
     const std::size_t count = indices.size();
     if (count < fewestPoints) {
         cell.SetFlag(leftOver);
         return false;
     }
+    const std::vector<std::size_t> seed = pointsOfSeed(indices);
+    if (seed.empty()) return false;
+    for (const std::size_t position : seed)
+        plane.add(points_[static_cast<std::size_t>(indices[position])]);
+    plane.sums.fit(plane.centre, plane.normal);
+    cell.RemoveAt(seed);
+    cell.SetFlag(FlagFor(seed.size(), count));
+    return true;
+}
+
+/// The positions in `indices` of the points on that plane; none when they are too few for a seed.
+std::vector<std::size_t> PlaneGrower::pointsOfSeed(const std::vector<int>& indices) const
+{
+    constexpr std::size_t mostTrials = 20, sampleSize = 10;
+    const std::size_t count = indices.size();
     std::vector<RyGePoint3d> points;
     for (int i : indices)
         points.push_back(points_[static_cast<std::size_t>(i)]);
@@ -133,13 +183,8 @@ bool PlaneGrower::findSeed(PCIndexGrid& cell, GrowingPlane& plane) const
         best = inliers;
         if (best.size() == count) break;
     }
-    if (best.size() < minVoxelPoints_) return false;
-    for (std::size_t position : best)
-        plane.add(points[position]);
-    plane.sums.fit(plane.centre, plane.normal);
-    cell.RemoveAt(best);
-    cell.SetFlag(FlagFor(best.size(), count));
-    return true;
+    if (best.size() < minVoxelPoints_) best.clear();
+    return best;
 }
 
 bool PlaneGrower::addPoints(PCIndexGrid& cell, GrowingPlane& plane) const

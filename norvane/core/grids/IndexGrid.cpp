@@ -19,7 +19,7 @@ void IndexGrid::BuildGrid(PCDataBase& data, double cellSize)
 void IndexGrid::BuildGrid(PCDataBase& data, BBox& box, double cellSize)
 {
     BBox widened = box;
-    widened.grow(gridMargin);
+    widened.grow(GridMarginFor(box.sides()));
     if (build(PointAccess(data), data.size(), widened, cellSize)) box = widened;
 }
 

@@ -250,3 +250,33 @@ bool FindArcOffsetSelfIntersections(const RyGeImpEllipArc3d& arc, const RyGeVect
 }
 
 }  // namespace Norvane::Ko::detail
+
+using namespace Norvane::Ko::detail;
+
+bool RyGeImpEllipArc3d::getIntersectionsWithCurve(const RyGeImpCurve3d& other, const RyGeVector3d& normal,
+                                                  IntersectionRecordList& list, const RyGeTol& tol) const
+{
+    const auto normalOfBoth = [&] { return NormalOfCurves(*this, other, normal, tol); };
+    if (other.isKindOf(EntityKind::linearEntity, false))
+        return FindArcIntersections(*this, static_cast<const RyGeImpLinearEnt3d&>(other), normalOfBoth(),
+                                    list, tol);
+    if (other.isKindOf(EntityKind::ellipticalArc, false)) {
+        const auto& arc = static_cast<const RyGeImpEllipArc3d&>(other);
+        if (IsCircular(*this, tol) && IsCircular(arc, tol))
+            return FindArcIntersections(*this, arc, normalOfBoth(), list, tol);
+    }
+    return RyGeImpCurve3d::getIntersectionsWithCurve(other, normal, list, tol);
+}
+
+bool RyGeImpEllipArc3d::getSelfIntersections(const RyGeInterval&, const RyGeInterval&, const RyGeVector3d&,
+                                             IntersectionRecordList& list, const RyGeTol&) const
+{
+    list.clear();
+    return false;
+}
+
+bool RyGeImpEllipArc3d::getOffsetSelfIntersections(double distance, const RyGeVector3d& normal,
+                                                   IntersectionRecordList& list, const RyGeTol& tol) const
+{
+    return FindArcOffsetSelfIntersections(*this, normal, distance, list, tol);
+}

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "norvane/geometry/kernel/PointEntities.h"
 #include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
 
 using namespace Norvane::Ko::detail;
@@ -207,3 +208,29 @@ void SetEllipArcIntervalByPoints(RyGeImpEllipArc3d& arc, const RyGePoint3d& from
 }
 
 }  // namespace Norvane::Ko::detail
+
+CurveOffset RyGeImpEllipArc3d::makeOffsetCurve(double distance, const RyGeVector3d& normal,
+                                               OffsetCorner corner, const RyGeTol& tol) const
+{
+    if (!IsCircular(*this, tol)) return RyGeImpCurve3d::makeOffsetCurve(distance, normal, corner, tol);
+    const bool isTowardsCentre = this->normal().dotProduct(normal) >= 0.0;
+    const double radius = majorRadius_ - (isTowardsCentre ? distance : -distance);
+    constexpr double nearCentre = 10.0;  // point tolerances
+    if (std::abs(radius) <= nearCentre * TolNear(centre_, centre_, tol).pointTol) {
+        const int kind = is2d() ? -EntityKind::position2d : EntityKind::position;
+        return {std::make_unique<RyGeImpPosition3d>(centre_, kind), {}};
+    }
+
+    CurveOffset result;
+    auto arc = std::make_unique<RyGeImpEllipArc3d>(*this);
+    arc->majorRadius_ = arc->minorRadius_ = std::abs(radius);
+    if (radius < 0.0) {
+        // Every point has moved through the centre.
+        arc->majorAxis_ = -majorAxis_;
+        arc->minorAxis_ = -minorAxis_;
+        result.backward.emplace_back(startParam_, endParam_);
+    }
+    LinkObjects(*arc, *this, RelationRule::derivedCurve);
+    result.entity = std::move(arc);
+    return result;
+}

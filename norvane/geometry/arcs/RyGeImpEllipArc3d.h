@@ -111,6 +111,21 @@ public:
     std::vector<CurveSample> sampleByChordTolerance(double fromParam, double toParam,
                                                     double chordTol) const override;
 
+    bool getIntersectionsWithCurve(const RyGeImpCurve3d& other, const RyGeVector3d& normal,
+                                   IntersectionRecordList& list,
+                                   const RyGeTol& tol = RyGeDefaultTol) const override;
+    /// An arc never meets itself.
+    bool getSelfIntersections(const RyGeInterval& first, const RyGeInterval& second,
+                              const RyGeVector3d& normal, IntersectionRecordList& list,
+                              const RyGeTol& tol = RyGeDefaultTol) const override;
+    bool getOffsetSelfIntersections(double distance, const RyGeVector3d& normal, IntersectionRecordList& list,
+                                    const RyGeTol& tol = RyGeDefaultTol) const override;
+
+    /// Of a circle another one around the same centre, or the centre alone.
+    CurveOffset makeOffsetCurve(double distance, const RyGeVector3d& normal,
+                                OffsetCorner corner = OffsetCorner::arc,
+                                const RyGeTol& tol = RyGeDefaultTol) const override;
+
     CurvePieces splitAtParam(double param) const override;
     bool overlapsCurve(const RyGeImpCurve3d& other, bool& sameDirection,
                        const RyGeTol& tol = RyGeDefaultTol) const override;

@@ -15,7 +15,7 @@
 using namespace Norvane::Ko::detail;
 
 RyGeImpCompositeCurve3d::RyGeImpCompositeCurve3d(const RyGeImpCompositeCurve3d& other)
-    : RyGeImpCurve3d(other), breaks_(other.breaks_), interval_(other.interval_)
+    : RyGeImpCurve3d(other), marks_(other.marks_), breaks_(other.breaks_), interval_(other.interval_)
 {
     for (const auto& component : other.components_)
         components_.push_back(CopyOf<RyGeImpCurve3d>(*component));
@@ -26,6 +26,7 @@ RyGeImpCompositeCurve3d& RyGeImpCompositeCurve3d::operator=(const RyGeImpComposi
     RyGeImpCompositeCurve3d copy(other);
     setTypeCode(other.typeCode());
     components_.swap(copy.components_);
+    marks_.swap(copy.marks_);
     breaks_.swap(copy.breaks_);
     interval_ = copy.interval_;
     NotifyModified(*this);
@@ -36,14 +37,33 @@ void RyGeImpCompositeCurve3d::append(const RyGeImpCurve3d& curve)
 {
     if (curve.isKindOf(EntityKind::compositeCurve, false)) {
         const RyGeImpCompositeCurve3d other = static_cast<const RyGeImpCompositeCurve3d&>(curve);
-        other.forEachCurve([this](const RyGeImpCurve3d& component, int) { append(component); });
+        other.forEachCurve([&](const RyGeImpCurve3d& component, int i) {
+            const int count = componentCount();
+            append(CopyOf<RyGeImpCurve3d>(component), other.markAt(i));
+            if (componentCount() > count && count > 0 && other.isTiedToPrevious(i)) tieToPrevious(count);
+        });
         return;
     }
-    const double length = RyGeCurveLength(curve);
+    append(CopyOf<RyGeImpCurve3d>(curve));
+}
+
+void RyGeImpCompositeCurve3d::append(std::unique_ptr<RyGeImpCurve3d> curve, ComponentMark mark)
+{
+    const double length = RyGeCurveLength(*curve);
     if (!(length > RyGeDefaultTol.pointTol)) return;
-    components_.push_back(CopyOf<RyGeImpCurve3d>(curve));
+    components_.push_back(std::move(curve));
+    marks_.push_back({mark, false});
     breaks_.push_back(breaks_.back() + length);
     resetInterval();
+}
+
+void RyGeImpCompositeCurve3d::appendExpanded(const RyGeImpCurve3d& curve)
+{
+    std::vector<std::unique_ptr<RyGeImpCurve3d>> pieces;
+    if (!curve.isKindOf(EntityKind::compositeCurve, false)) pieces = curve.getComponentCurves();
+    if (pieces.empty()) append(curve);
+    for (std::unique_ptr<RyGeImpCurve3d>& piece : pieces)
+        append(std::move(piece));
 }
 
 bool RyGeImpCompositeCurve3d::extendLast(const RyGeImpCurve3d& curve, const RyGeTol& tol)
@@ -59,8 +79,10 @@ bool RyGeImpCompositeCurve3d::extendLast(const RyGeImpCurve3d& curve, const RyGe
 
 double RyGeImpCompositeCurve3d::rateOf(int component) const
 {
+    const double width = breaks_[component + 1] - breaks_[component];
+    if (!(width > 0.0)) return 0.0;  // a singular transform has flattened it
     const RyGeInterval own = components_[component]->getInterval();
-    return (own.upper - own.lower) / (breaks_[component + 1] - breaks_[component]);
+    return (own.upper - own.lower) / width;
 }
 
 RyGeImpCompositeCurve3d::Place RyGeImpCompositeCurve3d::placeOf(double param) const
@@ -74,8 +96,9 @@ RyGeImpCompositeCurve3d::Place RyGeImpCompositeCurve3d::placeOf(double param) co
 
 double RyGeImpCompositeCurve3d::paramAt(int component, double parameterOfComponent) const
 {
-    const double lower = components_[component]->getInterval().lower;
-    return breaks_[component] + (parameterOfComponent - lower) / rateOf(component);
+    const double rate = rateOf(component);
+    if (rate == 0.0) return breaks_[component];
+    return breaks_[component] + (parameterOfComponent - components_[component]->getInterval().lower) / rate;
 }
 
 template <class Visit>
@@ -160,6 +183,13 @@ void RyGeImpCompositeCurve3d::reverseParam()
 {
     const double ends = breaks_.front() + breaks_.back();
     std::ranges::reverse(components_);
+    std::ranges::reverse(marks_);
+    // The tie of a component is now that of the one behind it.
+    if (!marks_.empty()) {
+        bool tie = marks_.back().tiedToPrevious;
+        for (Marks& marks : marks_)
+            std::swap(tie, marks.tiedToPrevious);
+    }
     for (const auto& component : components_)
         component->reverseParam();
     std::ranges::reverse(breaks_);
@@ -223,6 +253,14 @@ bool SetPlaneThroughLines(RyGeImpPlanarEnt& plane, const RyGeImpLinearEnt3d& a, 
     if (!RyGeLinearEntIntersect(a, b, crossing, tol)) return false;
     SetPlaneOriginNormal(plane, crossing, b.direction().crossProduct(a.direction()));
     return true;
+}
+
+/// Of two opposite directions one points up: along +z or, when it is level, along +y or +x.
+bool PointsUp(const RyGeVector3d& direction)
+{
+    constexpr double level = RyGeDefaultTol.vectorTol;
+    if (std::abs(direction.z) > level) return direction.z > 0.0;
+    return std::abs(direction.y) > level ? direction.y > 0.0 : direction.x > 0.0;
 }
 
 }  // namespace
@@ -309,6 +347,39 @@ double RyGeImpCompositeCurve3d::length(double fromParam, double toParam, double 
     forEachPart(fromParam, toParam,
                 [&](int i, double from, double to) { sum += components_[i]->length(from, to, tol); });
     return sum;
+}
+
+double RyGeImpCompositeCurve3d::paramAtLength(double datumParam, double length, bool forward,
+                                              double tol) const
+{
+    if (length < 0.0) {
+        length = -length;
+        forward = !forward;
+    }
+    const double end = forward ? interval_.upper : interval_.lower;
+    if (!(length > RyGeDefaultTol.pointTol) || !(forward ? datumParam < end : datumParam > end))
+        return datumParam;
+
+    const Place first = placeOf(datumParam), last = placeOf(end);
+    for (int i = first.component; i != last.component + (forward ? 1 : -1); i += forward ? 1 : -1) {
+        const RyGeInterval own = components_[i]->getInterval();
+        const double from = i == first.component ? first.parameter : forward ? own.lower : own.upper;
+        const double to = i == last.component ? last.parameter : forward ? own.upper : own.lower;
+        const double piece = components_[i]->length(std::min(from, to), std::max(from, to), tol);
+        if (std::abs(length - piece) <= RyGeDefaultTol.pointTol) return paramAt(i, to);
+        if (length < piece) return paramAt(i, components_[i]->paramAtLength(from, length, forward, tol));
+        length -= piece;
+    }
+    return end;
+}
+
+bool RyGeImpCompositeCurve3d::chordArea(double fromParam, double toParam, double& area,
+                                        const RyGeTol& tol) const
+{
+    const bool isKnown = RyGeImpCurve3d::chordArea(fromParam, toParam, area, tol);
+    RyGeImpPlanarEnt plane;
+    if (isKnown && isPlanar(plane, tol) && !PointsUp(PlaneNormal(plane))) area = -area;
+    return isKnown;
 }
 
 std::vector<CurveSample> RyGeImpCompositeCurve3d::sampleByChordTolerance(double fromParam, double toParam,

@@ -5,6 +5,12 @@
 
 #include "norvane/geometry/curves/RyGeImpCurve3d.h"
 
+/// What a component stands for.
+enum class ComponentMark {
+    none,
+    loopArc,  // an arc that an offset put where its neighbours cross or part: it may run backwards
+};
+
 /// Curves joined end to end into one. The parameter is the length of the way, as long as the components keep
 /// an even pace: within each of them it runs in proportion to the component's own parameter.
 class NORVANE_API RyGeImpCompositeCurve3d : public RyGeImpCurve3d {
@@ -18,6 +24,18 @@ public:
     /// Goes on with a copy of a bounded curve, which should start where this one ends; of a composite curve,
     /// with copies of its components. What has no length is left out. The interval then covers everything.
     void append(const RyGeImpCurve3d& curve);
+
+    /// The same with the curve itself, whatever its kind: what comes in here stays one component.
+    void append(std::unique_ptr<RyGeImpCurve3d> curve, ComponentMark mark = ComponentMark::none);
+    /// Goes on with the segments of a polyline or the smooth pieces of any other curve.
+    void appendExpanded(const RyGeImpCurve3d& curve);
+
+    /// Marks and ties go along with copies, with parts, with reversal and with what is appended to another
+    /// curve.
+    ComponentMark markAt(int i) const { return marks_[i].mark; }
+    /// Whether component `i` goes on with the curve of the one before it, so that their joint is no corner.
+    bool isTiedToPrevious(int i) const { return marks_[i].tiedToPrevious; }
+    void tieToPrevious(int i) { marks_[i].tiedToPrevious = true; }
 
     /// Lets the last component run on to the end of `curve` if both are segments of one line; false if not.
     bool extendLast(const RyGeImpCurve3d& curve, const RyGeTol& tol = RyGeDefaultTol);
@@ -69,7 +87,13 @@ public:
     bool isLinear(RyGeImpLinearEnt3d& line, const RyGeTol& tol = RyGeDefaultTol) const override;
     std::unique_ptr<RyGeImpEntity3d> getDegenerateEntity(const RyGeTol& tol = RyGeDefaultTol) const override;
     bool extremeParamAlong(const RyGeVector3d& direction, double& param) const override;
+    /// Positive when the way leads counterclockwise, seen from above; in an upright plane, from +y or +x.
+    bool chordArea(double fromParam, double toParam, double& area,
+                   const RyGeTol& tol = RyGeDefaultTol) const override;
     double length(double fromParam, double toParam, double tol = RyGeDefaultTol.pointTol) const override;
+    /// The end of the curve when it is nearer than `length`.
+    double paramAtLength(double datumParam, double length, bool forward,
+                         double tol = RyGeDefaultTol.pointTol) const override;
     std::vector<CurveSample> sampleByChordTolerance(double fromParam, double toParam,
                                                     double chordTol) const override;
     RyGeImpBoundBlock3d boundBlockOverInterval(const RyGeInterval& interval, bool oriented) const override;
@@ -79,6 +103,24 @@ public:
     std::vector<std::unique_ptr<RyGeImpCurve3d>> getComponentCurves() const override;
     std::vector<double> getBreakParams(const RyGeTol& tol = RyGeDefaultTol) const override;
     std::vector<double> getStretches() const override;
+
+    bool getIntersectionsWithCurve(const RyGeImpCurve3d& other, const RyGeVector3d& normal,
+                                   IntersectionRecordList& list,
+                                   const RyGeTol& tol = RyGeDefaultTol) const override;
+    bool getSelfIntersections(const RyGeInterval& first, const RyGeInterval& second,
+                              const RyGeVector3d& normal, IntersectionRecordList& list,
+                              const RyGeTol& tol = RyGeDefaultTol) const override;
+    bool getOffsetSelfIntersections(double distance, const RyGeVector3d& normal, IntersectionRecordList& list,
+                                    const RyGeTol& tol = RyGeDefaultTol) const override;
+
+    /// A composite curve of the offsets of the components and of what joins them at the corners, made for the
+    /// curve as it is now: it doesn't follow later changes.
+    ///
+    /// `extension` has no limit: the tip of a sharp corner lies far away. Splines are never prolonged; their
+    /// corners get arcs.
+    CurveOffset makeOffsetCurve(double distance, const RyGeVector3d& normal,
+                                OffsetCorner corner = OffsetCorner::arc,
+                                const RyGeTol& tol = RyGeDefaultTol) const override;
 
 private:
     double rateOf(int component) const;
@@ -90,7 +132,13 @@ private:
     template <class Visit>
     void forEachCurve(const Visit& visit) const;
 
+    struct Marks {
+        ComponentMark mark = ComponentMark::none;
+        bool tiedToPrevious = false;
+    };
+
     std::vector<std::unique_ptr<RyGeImpCurve3d>> components_;
+    std::vector<Marks> marks_;  // of each component
     std::vector<double> breaks_ = {0.0};
     RyGeInterval interval_ = {0.0, 0.0};
 };

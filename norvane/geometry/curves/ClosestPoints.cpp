@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "norvane/geometry/curves/CurvePairs.h"
 #include "norvane/geometry/lines/RyGeImpLinearEnt3d.h"
 #include "norvane/geometry/numeric/NmFunc.h"
 
@@ -271,17 +272,6 @@ CurvePoint RyGeImpCurve3d::getClosestPointToPoint(const RyGePoint3d& point, cons
     return ClosestPointToObject(*this, FootAtPoint(point), tol);
 }
 
-std::vector<double> RyGeImpCurve3d::getStretches() const
-{
-    const RyGeInterval interval = getInterval();
-    std::vector<double> ends = {interval.lower};
-    for (const double corner : getBreakParams()) {
-        if (corner > ends.back() && corner < interval.upper) ends.push_back(corner);
-    }
-    ends.push_back(interval.upper);
-    return ends;
-}
-
 bool RyGeImpCurve3d::getPerpendicularFoot(const RyGePoint3d& point, double& param, const RyGeTol& tol) const
 {
     const FootFunction footOn = FootAtPoint(point);
@@ -325,9 +315,8 @@ CurvePointPair RyGeImpCurve3d::getClosestPointsToCurve(const RyGeImpCurve3d& oth
         return {onThis, line.getClosestPointToPoint(onThis.point, tol)};
     }
 
-    // A spline goes about it piece by piece.
-    if (other.isKindOf(EntityKind::spline, false) && !isKindOf(EntityKind::spline, false))
-        return other.getClosestPointsToCurve(*this, tol).swapped();
+    // Composite curves and splines go about it piece by piece.
+    if (IsAnsweredBy(other, *this)) return other.getClosestPointsToCurve(*this, tol).swapped();
 
     // The refinement misses pairs of which only one point is an end.
     const CurveGrid gridA(*this), gridB(other);

@@ -1,11 +1,13 @@
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numeric>
 
 #include "norvane/geometry/curves/CurveSampling.h"
 #include "norvane/geometry/curves/RyGeImpCurve3d.h"
 #include "norvane/geometry/kernel/BoundBlock.h"
 #include "norvane/geometry/kernel/BoundRecord.h"
+#include "norvane/geometry/numeric/NmFunc.h"
 #include "norvane/geometry/numeric/NumericIntegration.h"
 #include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
 
@@ -70,6 +72,44 @@ double RyGeImpCurve3d::paramAtLength(double datumParam, double length, bool forw
     return param;
 }
 
+bool RyGeImpCurve3d::extremeParamAlong(const RyGeVector3d& direction, double& param) const
+{
+    RyGeCurveEvalRecord at;
+    const auto moveTo = [this, &at](double t) {
+        if (at.known > 2 && at.parameter == t) return;
+        at.moveTo(t);
+        evaluate(2, at);
+    };
+    NmFuncC1 rise(
+        [&](double t) {
+            moveTo(t);
+            return at.derivatives[0].dotProduct(direction);
+        },
+        [&](double t) {
+            moveTo(t);
+            return at.derivatives[1].dotProduct(direction);
+        });
+
+    constexpr int pieces = 18;
+    const std::vector<double> ends = getStretches();
+    double highest = -std::numeric_limits<double>::infinity();
+    const auto consider = [&](double t) {
+        const double height = evalPoint(t).asVector().dotProduct(direction);
+        if (!(height > highest)) return;
+        highest = height;
+        param = t;
+    };
+    consider(ends.front());
+    for (std::size_t i = 1; i < ends.size(); ++i) {
+        rise.lower = ends[i - 1];
+        rise.upper = ends[i];
+        for (const double turn : rise.findAllRoots(pieces, RyGeDefaultTol.pointTol))
+            consider(turn);
+        consider(ends[i]);
+    }
+    return getInterval().isBounded();
+}
+
 bool RyGeImpCurve3d::chordArea(double fromParam, double toParam, double& area, const RyGeTol& tol) const
 {
     const auto [from, to] = std::minmax(fromParam, toParam);
@@ -78,20 +118,25 @@ bool RyGeImpCurve3d::chordArea(double fromParam, double toParam, double& area, c
     if (!(from >= interval.lower && to <= interval.upper) || !isPlanar(plane, tol)) return false;
 
     // What a line from the middle of the chord to the curve sweeps over.
-    const RyGePoint3d start = evalPoint(from), middle = start + 0.5 * (evalPoint(to) - start);
+    const RyGePoint3d start = evalPoint(from), end = evalPoint(to), middle = start + 0.5 * (end - start);
+    const double rounding = TolNear(start, end, {.pointTol = 0.0}).pointTol;
     RyGeCurveEvalRecord at;
     const auto sweep = [&](double t) {
         at.moveTo(t);
         evaluate(1, at);
-        return 0.5 * PlaneNormal(plane).dotProduct((at.point - middle).crossProduct(at.derivatives[0]));
+        const RyGeVector3d& velocity = at.derivatives[0];
+        const double rate = PlaneNormal(plane).dotProduct((at.point - middle).crossProduct(velocity));
+        // A straight side through the middle sweeps over nothing, and noise has no integral.
+        return std::abs(rate) > rounding * velocity.length() ? 0.5 * rate : 0.0;
     };
+    const double accuracy = TolNear(start, end, tol).pointTol;
     area = 0.0;
     bool converged = true;
     const std::vector<double> ends = getStretches();
     for (std::size_t i = 1; i < ends.size(); ++i) {
         if (!(ends[i] > from && ends[i - 1] < to)) continue;
         const Integral part =
-            IntegrateFunction(sweep, std::max(from, ends[i - 1]), std::min(to, ends[i]), tol.pointTol);
+            IntegrateFunction(sweep, std::max(from, ends[i - 1]), std::min(to, ends[i]), accuracy);
         area += part.value;
         converged &= part.converged;
     }
@@ -100,17 +145,40 @@ bool RyGeImpCurve3d::chordArea(double fromParam, double toParam, double& area, c
 
 namespace {
 
-/// Encloses the samples of a curve, as many as it takes.
-RyGeImpBoundBlock3d BoundBlockOfSamples(const RyGeImpCurve3d& curve, const RyGeInterval& interval)
+/// Encloses the samples of a stretch of a curve, as many as it takes.
+RyGeImpBoundBlock3d BoundBlockOfStretch(const RyGeImpCurve3d& curve, double from, double to)
 {
     SampleList samples;
     RyGeCurveEvalRecord at;
     BoundRecord bounds;
     do {
-        SampleCurveToList(curve, at, interval.lower, interval.upper, 3, samples, 0, samples.tail());
-    } while (!ComputeOrientedBounds(samples, 3, 0, samples.tail(),
-                                    (interval.upper - interval.lower) / (samples.count() - 1), bounds, 0.0));
+        SampleCurveToList(curve, at, from, to, 3, samples, 0, samples.tail());
+    } while (!ComputeOrientedBounds(samples, 3, 0, samples.tail(), (to - from) / (samples.count() - 1),
+                                    bounds, 0.0));
     return RyGeBoundBlockFromBoundRecord(bounds);
+}
+
+/// One block around those of all stretches.
+RyGeImpBoundBlock3d BoundBlockOfSamples(const RyGeImpCurve3d& curve, const RyGeInterval& interval)
+{
+    std::vector<double> ends = curve.getStretches();
+    std::erase_if(ends, [&](double end) { return !(end > interval.lower && end < interval.upper); });
+    if (ends.empty()) return BoundBlockOfStretch(curve, interval.lower, interval.upper);
+
+    ends.push_back(interval.upper);
+    RyArray<RyGePoint3d> corners;
+    double from = interval.lower;
+    for (const double to : ends) {
+        const RyGeImpBoundBlock3d block = BoundBlockOfStretch(curve, from, to);
+        for (int corner = 0; corner < 8; ++corner) {
+            RyGePoint3d p = block.base();
+            for (int side = 0; side < 3; ++side)
+                if (corner >> side & 1) p += block.sides()[side];
+            corners.append(p);
+        }
+        from = to;
+    }
+    return FitBoundBlockToPoints(corners, 0.0);
 }
 
 const RyGeImpBoundBlock3d* FindCachedIntervalBoundBlock(const RyGeImpCurve3d& curve,

@@ -35,9 +35,10 @@ std::vector<Cut> CutsOf(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, const 
     const auto [startOfB, endOfB] = EndsOf(b);
     std::vector<Cut> cuts = {start, end};
     for (const Cut& cut : {startOfB, endOfB}) {
-        const bool isBetween =
-            cut.point && !cut.isAt(start, tol) && !cut.isAt(end, tol) && a.isOnWithinBounds(*cut.point, tol);
-        if (isBetween) cuts.push_back({a.paramOf(*cut.point, tol), cut.point});
+        // Both ends of a closed curve are one place.
+        const bool isNew = std::ranges::none_of(cuts, [&](const Cut& known) { return cut.isAt(known, tol); });
+        if (cut.point && isNew && a.isOnWithinBounds(*cut.point, tol))
+            cuts.push_back({a.paramOf(*cut.point, tol), cut.point});
     }
     std::sort(cuts.begin(), cuts.end(), [](const Cut& x, const Cut& y) { return x.parameter < y.parameter; });
     return cuts;

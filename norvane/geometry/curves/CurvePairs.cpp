@@ -45,6 +45,14 @@ bool CommonPlaneOfCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, RyGeI
     return a.isPlanar(plane, tol) && b.isPlanar(planeB, tol) && ArePlanesCoplanar(plane, planeB, tol);
 }
 
+RyGeVector3d NormalOfCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, const RyGeVector3d& normal,
+                            const RyGeTol& tol)
+{
+    RyGeImpPlanarEnt plane;
+    const bool isGiven = !normal.isEqualTo(RyGeZeroVector3d);
+    return !isGiven && CommonPlaneOfCurves(a, b, plane, tol) ? PlaneNormal(plane) : normal;
+}
+
 void KeepPointsOnBothCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, std::vector<PointPair>& pairs,
                             const RyGeTol& tol)
 {

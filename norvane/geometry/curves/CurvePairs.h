@@ -5,6 +5,21 @@
 
 namespace Norvane::Ko::detail {
 
+/// Whether `other` is the one to answer a question about both: composite curves come before splines, and
+/// these before all others.
+inline bool IsAnsweredBy(const RyGeImpCurve3d& other, const RyGeImpCurve3d& curve)
+{
+    for (const int kind : {EntityKind::compositeCurve, EntityKind::spline}) {
+        if (curve.isKindOf(kind, false)) return false;
+        if (other.isKindOf(kind, false)) return true;
+    }
+    return false;
+}
+
+/// `normal` or, when it is zero, that of the plane in which both curves lie; zero again when there is none.
+RyGeVector3d NormalOfCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, const RyGeVector3d& normal,
+                            const RyGeTol& tol = RyGeDefaultTol);
+
 /// Replaces `list` by the stretches that two curves on one carrier share, with `a` as this curve, and by the
 /// ends at which they only touch. False when there is neither.
 bool FindCurveOverlaps(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, IntersectionRecordList& list,
@@ -17,5 +32,12 @@ bool CommonPlaneOfCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, RyGeI
 /// Removes the pairs of which a point lies beyond the bounds of its curve, `a` or `b`.
 void KeepPointsOnBothCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, std::vector<PointPair>& pairs,
                             const RyGeTol& tol = RyGeDefaultTol);
+
+/// Where `a`, prolonged beyond its end, first meets `b`, prolonged before its start: behind `paramA` and
+/// before `paramB`. Nothing for parallel lines.
+std::optional<CurvePointPair> IntersectExtendedCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b,
+                                                      double paramA, double paramB,
+                                                      const RyGeVector3d& normal,
+                                                      const RyGeTol& tol = RyGeDefaultTol);
 
 }  // namespace Norvane::Ko::detail

@@ -21,8 +21,9 @@ void SampleCurveToList(const RyGeImpCurve3d& curve, RyGeCurveEvalRecord& at, dou
         list.insertAfterCurrent({sample, 2 * static_cast<std::size_t>(dimension)});
     };
 
-    if (list.count() == 0) {
+    if (list.count() == 0 || last == SampleList::none) {
         constexpr int steps = 8;
+        list.setCurrent(list.tail());
         for (int i = 0; i <= steps; ++i)
             insertSample(lower + i * ((upper - lower) / steps));
         return;

@@ -66,27 +66,48 @@ RyGePoint3d RyGeImpCurve3d::evalPointAbove(double param, std::span<RyGeVector3d>
     return evalPointAndDerivs(NeighbourOf(param, 1.0), derivs);
 }
 
-bool RyGeImpCurve3d::hasCornerAt(double param, const RyGeTol& tol) const
+bool RyGeImpCurve3d::hasCornerAt(double param, const RyGeTol& tol, bool atAnyPace) const
 {
     RyGeVector3d before, behind;
     const RyGePoint3d from = evalPointBelow(param, {&before, 1}), to = evalPointAbove(param, {&behind, 1});
     const RyGeTol near = TolNear(from, to, tol);
-    return !from.isEqualTo(to, near) ||
-           (behind - before).length() > near.pointTol * std::max(1.0, before.length());
+    const double pace = before.length(), newPace = behind.length();
+    if (atAnyPace && std::min(pace, newPace) > near.vectorTol) behind *= pace / newPace;
+    return !from.isEqualTo(to, near) || (behind - before).length() > near.pointTol * std::max(1.0, pace);
 }
+
+namespace {
+
+/// Appends the parts of `curve` between the parameters, which ascend. Each split copies the curve, so it
+/// begins in the middle.
+void SplitAtParams(std::unique_ptr<RyGeImpCurve3d> curve, std::span<const double> params,
+                   std::vector<std::unique_ptr<RyGeImpCurve3d>>& parts)
+{
+    if (params.empty()) {
+        parts.push_back(std::move(curve));
+        return;
+    }
+    const std::size_t middle = params.size() / 2;
+    const std::span<const double> before = params.first(middle), behind = params.subspan(middle + 1);
+    auto [first, second] = curve->splitAtParam(params[middle]);
+    if (first && second) {
+        SplitAtParams(std::move(first), before, parts);
+        SplitAtParams(std::move(second), behind, parts);
+    } else {
+        const RyGeInterval interval = curve->getInterval();
+        const bool isAtStart = params[middle] - interval.lower < interval.upper - params[middle];
+        SplitAtParams(std::move(curve), isAtStart ? behind : before, parts);
+    }
+}
+
+}  // namespace
 
 std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getComponentCurves() const
 {
-    std::vector<double> ends = getBreakParams();
-    if (ends.empty()) return {};
-    const RyGeInterval interval = getInterval();
-    ends.insert(ends.begin(), interval.lower);
-    ends.push_back(interval.upper);
+    std::vector<double> corners = getBreakParams();
+    std::erase_if(corners, [this](double corner) { return !hasCornerAt(corner, RyGeDefaultTol, true); });
     std::vector<std::unique_ptr<RyGeImpCurve3d>> components;
-    for (std::size_t i = 1; i < ends.size(); ++i) {
-        components.push_back(CopyOf<RyGeImpCurve3d>(*this));
-        components.back()->setInterval({ends[i - 1], ends[i]});
-    }
+    if (!corners.empty()) SplitAtParams(CopyOf<RyGeImpCurve3d>(*this), corners, components);
     return components;
 }
 
@@ -136,4 +157,15 @@ bool RyGeImpCurve3d::overlapsCurve(const RyGeImpCurve3d& other, bool& sameDirect
 {
     sameDirection = true;
     return isEqualTo(other, tol);
+}
+
+std::vector<double> RyGeImpCurve3d::getStretches() const
+{
+    const RyGeInterval interval = getInterval();
+    std::vector<double> ends = {interval.lower};
+    for (const double corner : getBreakParams()) {
+        if (corner > ends.back() && corner < interval.upper) ends.push_back(corner);
+    }
+    ends.push_back(interval.upper);
+    return ends;
 }

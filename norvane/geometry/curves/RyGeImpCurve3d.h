@@ -5,10 +5,12 @@
 #include <utility>
 #include <vector>
 
+#include "norvane/geometry/curves/CurveOffset.h"
 #include "norvane/geometry/kernel/EvaluationRecords.h"
 #include "norvane/geometry/kernel/RyGeImpEntity3d.h"
 #include "norvane/geometry/kernel/RyGeInterval.h"
 
+class IntersectionRecordList;
 class RyGeImpBoundBlock3d;
 class RyGeImpLinearEnt3d;
 class RyGeImpPlanarEnt;
@@ -89,7 +91,7 @@ public:
     RyGePoint3d evalPointBelow(double param, std::span<RyGeVector3d> derivs) const;
     RyGePoint3d evalPointAbove(double param, std::span<RyGeVector3d> derivs) const;
 
-    // Closest points.
+    // Closest points: ClosestPoints.cpp.
 
     virtual CurvePoint getClosestPointToPoint(const RyGePoint3d& point,
                                               const RyGeTol& tol = RyGeDefaultTol) const;
@@ -110,7 +112,8 @@ public:
     }
     double distanceToSurface(const RyGeImpSurface& surface, const RyGeTol& tol = RyGeDefaultTol) const;
 
-    // The same as seen along a direction, in which distances don't count. Without a direction they do.
+    // The same as seen along a direction, in which distances don't count; without a direction they do:
+    // CurveProjections.cpp.
 
     CurvePoint getProjectedClosestPointToPoint(const RyGePoint3d& point, const RyGeVector3d& direction,
                                                const RyGeTol& tol = RyGeDefaultTol) const;
@@ -155,7 +158,7 @@ public:
     /// runs downwards there and the ray crosses the rest of it an even number of times, otherwise 1.
     int rayParityFromCurvePoint() const;
 
-    // Shape.
+    // Shape: CurveMeasures.cpp and CurveSamples.cpp.
 
     virtual bool isClosed(const RyGeTol& tol = RyGeDefaultTol) const;
     /// Asked `asCarrier`, an arc is periodic even when it is no full turn.
@@ -173,7 +176,7 @@ public:
     }
 
     /// The parameter of the point farthest along `direction`; false when there is none.
-    virtual bool extremeParamAlong(const RyGeVector3d& direction, double& param) const = 0;
+    virtual bool extremeParamAlong(const RyGeVector3d& direction, double& param) const;
     /// The area between the curve and its chord. False when it is undefined.
     virtual bool chordArea(double fromParam, double toParam, double& area,
                            const RyGeTol& tol = RyGeDefaultTol) const;
@@ -205,7 +208,7 @@ public:
                                                      const RyGeTol& tol = RyGeDefaultTol) const;
     /// Moves the start or the end point; false when the curve can't do that.
     virtual bool setEndPoint(bool /*atStart*/, const RyGePoint3d&) { return false; }
-    /// The parameters at which the curve has a corner.
+    /// The parameters at which the curve jumps, turns or changes its pace.
     virtual std::vector<double> getBreakParams(const RyGeTol& = RyGeDefaultTol) const { return {}; }
 
     /// New curves for what this one is made of: the segments of a polyline, the components of a composite
@@ -216,6 +219,36 @@ public:
     /// one can tell how the curve runs from a few places on each.
     virtual std::vector<double> getStretches() const;
 
+    // Intersections: CurveIntersections.cpp. Each function replaces the list and answers whether it then
+    // holds anything. `normal` tells the sides of the curves apart; the zero vector stands for the normal of
+    // their common plane.
+
+    virtual bool getIntersectionsWithCurve(const RyGeImpCurve3d& other, const RyGeVector3d& normal,
+                                           IntersectionRecordList& list,
+                                           const RyGeTol& tol = RyGeDefaultTol) const;
+    /// Where a part of the curve meets another part, or the same one, itself.
+    virtual bool getSelfIntersections(const RyGeInterval& first, const RyGeInterval& second,
+                                      const RyGeVector3d& normal, IntersectionRecordList& list,
+                                      const RyGeTol& tol = RyGeDefaultTol) const;
+    /// Where the offset of the curve by `distance` meets itself, in parameters of the curve.
+    virtual bool getOffsetSelfIntersections(double distance, const RyGeVector3d& normal,
+                                            IntersectionRecordList& list,
+                                            const RyGeTol& tol = RyGeDefaultTol) const;
+
+    // Offsets: CurveOffsets.cpp and JoinedOffsets.cpp in offset/. They lie in the plane with the given
+    // normal. A positive distance leads to the left, as seen against the normal.
+
+    virtual CurveOffset makeOffsetCurve(double distance, const RyGeVector3d& normal,
+                                        OffsetCorner corner = OffsetCorner::arc,
+                                        const RyGeTol& tol = RyGeDefaultTol) const;
+    /// The outline at `distance`, without the loops that an offset makes where the curve is too narrow for
+    /// it. There may be several curves, or none.
+    std::vector<std::unique_ptr<RyGeImpCurve3d>> getJoinedOffsetCurves(
+        double distance, const RyGeVector3d& normal, OffsetCorner corner = OffsetCorner::arc,
+        const RyGeTol& tol = RyGeDefaultTol) const;
+    /// The curve that this one is an offset of; null when it is none, or when that curve is gone.
+    virtual const RyGeImpCurve3d* getLinkedCurve() const;
+
     /// Whether both lie on one carrier, so that they may share a stretch.
     virtual bool overlapsCurve(const RyGeImpCurve3d& other, bool& sameDirection,
                                const RyGeTol& tol = RyGeDefaultTol) const;
@@ -223,8 +256,8 @@ public:
 protected:
     using RyGeImpEntity3d::RyGeImpEntity3d;
 
-    /// Whether the curve jumps or turns at `param`.
-    bool hasCornerAt(double param, const RyGeTol& tol) const;
+    /// Whether the curve jumps or turns at `param`. A change of its pace counts, too, unless `atAnyPace`.
+    bool hasCornerAt(double param, const RyGeTol& tol, bool atAnyPace = false) const;
 };
 
 namespace Norvane::Ko::detail {

@@ -16,7 +16,11 @@ struct CurveSearchNode {
     int last = SampleList::none;
     int middle = SampleList::none;
 
-    /// Whether bound, cone and middle are known.
+    /// Whether this is a row of stretches, each with samples of its own. Its halves are known from the start,
+    /// and the samples at its `middle` don't tell how the curve runs.
+    bool isRow = false;
+
+    /// Whether bound and cone are known.
     bool boundValid = false;
     BoundRecord bound;
     DirectionCone cone;

@@ -8,14 +8,39 @@ RyGeCurveSampleData::RyGeCurveSampleData(const RyGeImpCurve3d& curve, const RyGe
                                          const SampleFrame& frame)
     : frame_(frame)
 {
-    RyGeCurveEvalRecord at;
-    at.transform = frame.transform;
-    SampleCurveToList(curve, at, interval.lower, interval.upper, frame.dimension, samples, 0,
-                      SampleList::none);
+    std::vector<double> ends = {interval.lower};
+    for (const double end : curve.getStretches()) {
+        if (end > ends.back() && end < interval.upper) ends.push_back(end);
+    }
+    ends.push_back(interval.upper);
+    sample(curve, ends, root);
     root.range = interval;
-    root.first = 0;
-    root.last = samples.tail();
-    root.middle = samples.middleNode(root.first, root.last);
+}
+
+/// Makes `node` the search tree of the stretches between these ends.
+void RyGeCurveSampleData::sample(const RyGeImpCurve3d& curve, std::span<const double> ends,
+                                 CurveSearchNode& node)
+{
+    node.range = RyGeInterval(ends.front(), ends.back());
+    if (ends.size() > 2) {
+        const std::size_t middle = ends.size() / 2;
+        node.isRow = true;
+        node.firstChild = std::make_unique<CurveSearchNode>();
+        sample(curve, ends.first(middle + 1), *node.firstChild);
+        node.secondChild = std::make_unique<CurveSearchNode>();
+        sample(curve, ends.subspan(middle), *node.secondChild);
+        node.first = node.firstChild->first;
+        node.middle = node.secondChild->first;
+        node.last = node.secondChild->last;
+        return;
+    }
+    RyGeCurveEvalRecord at;
+    at.transform = frame_.transform;
+    node.first = samples.count();
+    SampleCurveToList(curve, at, ends.front(), ends.back(), frame_.dimension, samples, node.first,
+                      SampleList::none);
+    node.last = samples.tail();
+    node.middle = samples.middleNode(node.first, node.last);
 }
 
 void RyGeCurveSampleData::reframe(const SampleFrame& frame)

@@ -15,7 +15,7 @@ struct SampleFrame {
 /// The samples of a curve over an interval, and what the search for intersections has found out about them.
 class RyGeCurveSampleData final : public RyGeImpObject {
 public:
-    /// Takes nine samples at equal steps.
+    /// Takes nine samples of each stretch, which tell how the curve runs there.
     RyGeCurveSampleData(const RyGeImpCurve3d& curve, const RyGeInterval& interval, const SampleFrame& frame);
 
     SampleList samples;
@@ -37,6 +37,8 @@ public:
     void onLinkedModified(RyGeObjectLink& link) override { Norvane::Ko::detail::RemoveLink(link); }
 
 private:
+    void sample(const RyGeImpCurve3d& curve, std::span<const double> ends, CurveSearchNode& node);
+
     SampleFrame frame_;
 };
 

@@ -32,6 +32,29 @@ CurvePointPair RyGeImpLinearEnt3d::getClosestPointsToCurve(const RyGeImpCurve3d&
     return atEnds ? *atEnds : CurvePointPair{{0.0, origin_}, line.getClosestPointToPoint(origin_, tol)};
 }
 
+bool RyGeImpLinearEnt3d::getIntersectionsWithCurve(const RyGeImpCurve3d& other, const RyGeVector3d& normal,
+                                                   IntersectionRecordList& list, const RyGeTol& tol) const
+{
+    if (!other.isKindOf(EntityKind::linearEntity, false))
+        return RyGeImpCurve3d::getIntersectionsWithCurve(other, normal, list, tol);
+    return FindLineIntersections(*this, static_cast<const RyGeImpLinearEnt3d&>(other),
+                                 NormalOfCurves(*this, other, normal, tol), list, tol);
+}
+
+bool RyGeImpLinearEnt3d::getSelfIntersections(const RyGeInterval&, const RyGeInterval&, const RyGeVector3d&,
+                                              IntersectionRecordList& list, const RyGeTol&) const
+{
+    list.clear();
+    return false;
+}
+
+bool RyGeImpLinearEnt3d::getOffsetSelfIntersections(double, const RyGeVector3d&, IntersectionRecordList& list,
+                                                    const RyGeTol&) const
+{
+    list.clear();
+    return false;
+}
+
 namespace Norvane::Ko::detail {
 
 namespace {
@@ -101,6 +124,40 @@ bool RyGeLinearEntIntersect(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3
     return true;
 }
 
+namespace {
+
+/// `tol` for two lines that may share a stretch: they are parallel when they stay together as far as
+/// the shorter one reaches.
+RyGeTol TolOfPair(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, const RyGeTol& tol)
+{
+    const auto lengthOf = [](const RyGeImpLinearEnt3d& line) {
+        const RyGeInterval interval = line.getInterval();
+        return line.direction().length() * (interval.isBounded() ? interval.upper - interval.lower : 1.0);
+    };
+    RyGeTol near = TolNear(a.origin(), b.origin(), tol);
+    near.vectorTol = std::max(near.vectorTol, near.pointTol / std::min(lengthOf(a), lengthOf(b)));
+    return near;
+}
+
+}  // namespace
+
+bool FindLineIntersections(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b,
+                           const RyGeVector3d& normal, IntersectionRecordList& list, const RyGeTol& tol)
+{
+    list.clear();
+    if (a.isPoint(tol) || b.isPoint(tol)) return false;
+    const RyGeTol near = TolOfPair(a, b, tol);
+    if (a.direction().isParallelWithin(b.direction(), near)) return FindCurveOverlaps(a, b, list, near);
+    RyGePoint3d point;
+    if (!CrossLinearEnts(a, b, point, near)) return false;
+    using namespace IntersectionCode;
+    const bool isPositive = a.direction().crossProduct(b.direction()).dotProduct(normal) > 0.0;
+    list.append({point, a.paramOf(point, tol), b.paramOf(point, tol),
+                 isPositive ? crossingPositive : crossingNegative,
+                 isPositive ? crossingNegative : crossingPositive, near.pointTol});
+    return true;
+}
+
 std::optional<RyGeImpLinearEnt3d> RyGeLinearEntOverlap(const RyGeImpLinearEnt3d& line,
                                                        const RyGeImpCurve3d& other, const RyGeTol& tol)
 {
@@ -114,7 +171,10 @@ std::optional<RyGeImpLinearEnt3d> RyGeLinearEntOverlap(const RyGeImpLinearEnt3d&
 
 bool RyGeLinearEntIsColinear(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, const RyGeTol& tol)
 {
-    return AreParallel(a, b, tol) && a.carrier().isOn(b.origin(), tol);
+    // The shorter one tells less exactly where its line goes on.
+    const bool isShorter = a.direction().lengthSquared() < b.direction().lengthSquared();
+    return AreParallel(a, b, tol) &&
+           (isShorter ? b.carrier().isOn(a.origin(), tol) : a.carrier().isOn(b.origin(), tol));
 }
 
 bool RyGeLinearEntIsOnPlane(const RyGeImpLinearEnt3d& line, const RyGeImpPlanarEnt& plane, const RyGeTol& tol)
@@ -135,3 +195,13 @@ bool MergeColinearSegments(RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, c
 }
 
 }  // namespace Norvane::Ko::detail
+
+CurveOffset RyGeImpLinearEnt3d::makeOffsetCurve(double distance, const RyGeVector3d& normal, OffsetCorner,
+                                                const RyGeTol& tol) const
+{
+    auto line = std::make_unique<RyGeImpLinearEnt3d>(*this);
+    if (std::abs(distance) > tol.pointTol)
+        line->origin_ += distance * normal.crossProduct(direction_).normalized();
+    LinkObjects(*line, *this, RelationRule::derivedCurve);
+    return {std::move(line), {}};
+}

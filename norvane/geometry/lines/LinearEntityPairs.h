@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "norvane/geometry/curves/IntersectionRecordList.h"
 #include "norvane/geometry/lines/RyGeImpLinearEnt3d.h"
 
 namespace Norvane::Ko::detail {
@@ -10,6 +11,12 @@ namespace Norvane::Ko::detail {
 /// the first point that they share. False, with `point` untouched, when there is none.
 bool RyGeLinearEntIntersect(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, RyGePoint3d& point,
                             const RyGeTol& tol = RyGeDefaultTol);
+
+/// Replaces `list` by the point at which two lines cross or, when they run along one line, by the stretches
+/// and ends that they share. False when there is none.
+bool FindLineIntersections(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b,
+                           const RyGeVector3d& normal, IntersectionRecordList& list,
+                           const RyGeTol& tol = RyGeDefaultTol);
 
 /// The part of `line` that also belongs to `other`, if there is one; the first one when there are several.
 std::optional<RyGeImpLinearEnt3d> RyGeLinearEntOverlap(const RyGeImpLinearEnt3d& line,

@@ -95,6 +95,21 @@ public:
                          double tol = RyGeDefaultTol.pointTol) const override;
     RyGeImpBoundBlock3d boundBlockOverInterval(const RyGeInterval& interval, bool oriented) const override;
 
+    bool getIntersectionsWithCurve(const RyGeImpCurve3d& other, const RyGeVector3d& normal,
+                                   IntersectionRecordList& list,
+                                   const RyGeTol& tol = RyGeDefaultTol) const override;
+    // A line never meets itself.
+    bool getSelfIntersections(const RyGeInterval& first, const RyGeInterval& second,
+                              const RyGeVector3d& normal, IntersectionRecordList& list,
+                              const RyGeTol& tol = RyGeDefaultTol) const override;
+    bool getOffsetSelfIntersections(double distance, const RyGeVector3d& normal, IntersectionRecordList& list,
+                                    const RyGeTol& tol = RyGeDefaultTol) const override;
+
+    /// A copy that was moved aside.
+    CurveOffset makeOffsetCurve(double distance, const RyGeVector3d& normal,
+                                OffsetCorner corner = OffsetCorner::arc,
+                                const RyGeTol& tol = RyGeDefaultTol) const override;
+
     CurvePieces splitAtParam(double param) const override;
     bool setEndPoint(bool atStart, const RyGePoint3d& point) override;
     bool overlapsCurve(const RyGeImpCurve3d& other, bool& sameDirection,

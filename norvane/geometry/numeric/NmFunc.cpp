@@ -270,7 +270,7 @@ public:
         if (!std::isfinite(fa + fb + da + db) || piecesLeft_-- <= 0) return;
         appendIfRoot(a, fa);
         appendIfRoot(b, fb);
-        if ((a.done && b.done) || (da == 0.0 && db == 0.0)) return;
+        if ((a.done && b.done) || (da == 0.0 && db == 0.0 && fa * fb >= 0.0)) return;
 
         const double middle = std::midpoint(a.x, b.x), fm = orZero(function_.f(middle), tol_);
         if (fm == 0.0) {

@@ -16,6 +16,21 @@ struct PointBox {
         min = {std::min(min.x, p.x), std::min(min.y, p.y), std::min(min.z, p.z)};
         max = {std::max(max.x, p.x), std::max(max.y, p.y), std::max(max.z, p.z)};
     }
+    void addBox(const PointBox& box)
+    {
+        add(box.min);
+        add(box.max);
+    }
+    PointBox grownBy(double margin) const
+    {
+        const RyGeVector3d v = {margin, margin, margin};
+        return {min - v, max + v};
+    }
+    bool touches(const PointBox& box) const
+    {
+        return min.x <= box.max.x && box.min.x <= max.x && min.y <= box.max.y && box.min.y <= max.y &&
+               min.z <= box.max.z && box.min.z <= max.z;
+    }
     /// 0 inside.
     double distanceTo(const RyGePoint3d& p) const
     {

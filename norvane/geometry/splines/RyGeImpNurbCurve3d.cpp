@@ -223,7 +223,8 @@ void RyGeImpNurbCurve3d::evaluate(int derivCount, RyGeCurveEvalRecord& record) c
 
     const double t = wrapParam(record.parameter);
     std::array<WeightedPoint, 4> values;
-    const int span = spanAt(t);
+    // At its end the curve is still what leads there, also where a corner follows.
+    const int span = spanAt(t == interval_.upper ? std::nextafter(t, interval_.lower) : t);
     const RyGePoint3d origin = originOfSpan(span);
     spanFrom(span, origin).evaluate(t, std::span(values).first(count + 1));
     const auto vectorOf = [&values](int i) { return RyGeVector3d{values[i].x, values[i].y, values[i].z}; };

@@ -94,6 +94,17 @@ public:
     double paramAtLength(double datumParam, double length, bool forward,
                          double tol = RyGeDefaultTol.pointTol) const override;
     RyGeImpBoundBlock3d boundBlockOverInterval(const RyGeInterval& interval, bool oriented) const override;
+    /// Smooth piece by smooth piece.
+    bool getIntersectionsWithCurve(const RyGeImpCurve3d& other, const RyGeVector3d& normal,
+                                   IntersectionRecordList& list,
+                                   const RyGeTol& tol = RyGeDefaultTol) const override;
+    bool getOffsetSelfIntersections(double distance, const RyGeVector3d& normal, IntersectionRecordList& list,
+                                    const RyGeTol& tol = RyGeDefaultTol) const override;
+    /// With corners, that of its smooth pieces, joined. Null when the curve stands still somewhere: see
+    /// `RepairDegenerateSplineEnds`.
+    CurveOffset makeOffsetCurve(double distance, const RyGeVector3d& normal,
+                                OffsetCorner corner = OffsetCorner::arc,
+                                const RyGeTol& tol = RyGeDefaultTol) const override;
     CurvePieces splitAtParam(double param) const override;
     /// With another NURBS curve a single one, unless one of them is periodic.
     std::unique_ptr<RyGeImpCurve3d> joinWith(const RyGeImpCurve3d& other,

@@ -51,6 +51,20 @@ public:
     CurvePieces splitAtParam(double param) const override;
     std::vector<std::unique_ptr<RyGeImpCurve3d>> getComponentCurves() const override;
 
+    // Segment by segment, as for a composite curve (composite/CompositeIntersection.h).
+    bool getIntersectionsWithCurve(const RyGeImpCurve3d& other, const RyGeVector3d& normal,
+                                   IntersectionRecordList& list,
+                                   const RyGeTol& tol = RyGeDefaultTol) const override;
+    bool getSelfIntersections(const RyGeInterval& first, const RyGeInterval& second,
+                              const RyGeVector3d& normal, IntersectionRecordList& list,
+                              const RyGeTol& tol = RyGeDefaultTol) const override;
+    bool getOffsetSelfIntersections(double distance, const RyGeVector3d& normal, IntersectionRecordList& list,
+                                    const RyGeTol& tol = RyGeDefaultTol) const override;
+    /// As for a composite curve of its segments.
+    CurveOffset makeOffsetCurve(double distance, const RyGeVector3d& normal,
+                                OffsetCorner corner = OffsetCorner::arc,
+                                const RyGeTol& tol = RyGeDefaultTol) const override;
+
 protected:
     /// The same as `updateParams`, from vertex `first` on.
     virtual void updateParamsFrom(int first);

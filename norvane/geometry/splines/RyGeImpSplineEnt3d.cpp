@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "norvane/geometry/curves/CurvePairs.h"
 #include "norvane/geometry/kernel/PointEntities.h"
 #include "norvane/geometry/kernel/PointSetStatistics.h"
 #include "norvane/geometry/numeric/NumericIntegration.h"
@@ -92,6 +93,8 @@ double RyGeImpSplineEnt3d::reachOfSpan(int span) const
 CurvePointPair RyGeImpSplineEnt3d::getClosestPointsToCurve(const RyGeImpCurve3d& other,
                                                            const RyGeTol& tol) const
 {
+    if (IsAnsweredBy(other, *this)) return other.getClosestPointsToCurve(*this, tol).swapped();
+
     // The search that serves all curves looks at a few places of each, which does for a single polynomial.
     const auto isSingle = [](const RyGeImpCurve3d& curve) { return curve.getStretches().size() <= 2; };
     if (isSingle(*this)) {

@@ -27,8 +27,9 @@ double LargestDistance(const BSplineCurve2d& curve, const std::vector<RyGePoint2
     const BSplineAux::ClosestParameter closest(curve);
     double largest = 0.0;
     for (const RyGePoint2d& p : points)
-        largest = std::max(largest, p.distanceTo(PlanarPoint(
-                                        BSplineAux::SplineCurveEvaluate(curve, closest.closestParam(p)))));
+        largest = std::max(
+            largest,
+            p.distanceTo(PlanarPoint(BSplineAux::SplineCurveEvaluate(curve, closest.closestParam(p)))));
     return largest;
 }
 
@@ -66,15 +67,17 @@ TEST(BSplineFittingHandler, CurvesBecomeNurbCurvesAndBack)
 {
     for (const bool periodic : {false, true}) {
         SCOPED_TRACE(periodic);
-        BSplineCurve2d curve = {3, periodic,
-                                periodic ? RyGeKnotVector({-3, -2, 0, 1, 2, 3, 5, 6, 7})
-                                         : RyGeKnotVector({0, 0, 0, 2, 5, 5, 5}),
-                                {{0, 0, 0, 1}, {8, 0, 0, 2}, {4, 3, 0, 1}, {0, 3, 0, 1}},
-                                2,
-                                true};
+        BSplineCurve2d curve = {
+            3,
+            periodic,
+            periodic ? RyGeKnotVector({-3, -2, 0, 1, 2, 3, 5, 6, 7}) : RyGeKnotVector({0, 0, 0, 2, 5, 5, 5}),
+            {{0, 0, 0, 1}, {8, 0, 0, 2}, {4, 3, 0, 1}, {0, 3, 0, 1}},
+            2,
+            true};
         const RyGeImpNurbCurve3d nurb = BSplineAux::SplineCurveToNurbCurve3d(curve);
         for (double t = 0.0; t < 5.0; t += 0.37) {
-            const RyGePoint3d expected = BSplineAux::ToCartesianPoint(BSplineAux::SplineCurveEvaluate(curve, t));
+            const RyGePoint3d expected =
+                BSplineAux::ToCartesianPoint(BSplineAux::SplineCurveEvaluate(curve, t));
             EXPECT_LT(nurb.evalPoint(t).distanceTo(expected), 1e-14) << t;
         }
         const BSplineCurve2d back = BSplineAux::NurbCurve3dToSplineCurve(nurb);

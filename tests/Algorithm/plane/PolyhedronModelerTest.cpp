@@ -68,6 +68,33 @@ TEST(PolyhedronModeler, OutlinesKeepToTheCube)
     }
 }
 
+TEST(PolyhedronModeler, FindsPlanesOfCoarseScans)
+{
+    // A lone wall has no edges to be found without its rim.
+    AutoPlaneOption withRims = defaultAutoPlanePreciseOption();
+    withRims.computeBoundary = true;
+    for (const double noise : {0.0, 0.01}) {
+        Scene wall(0.07, noise);
+        wall.addRectangle({0, 0, 0}, {5, 0, 0}, {0, 0, 3});
+        TestData data(wall.hostPoints());
+        PlaneResult result;
+        EXPECT_EQ(AutoExtractPlane_Precise(data.handle, withRims, result, nullptr), ErrorCode::Success);
+        ASSERT_EQ(result.planes.size(), 1U);
+        EXPECT_GT(result.planes[0].points.size(), data.handle.size() * 9 / 10);
+    }
+    for (const double noise : {0.002, 0.02}) {
+        Scene room(0.07, noise);
+        room.addBox({0, 0, 0}, {6, 4, 3});
+        room.shuffle();
+        TestData data(room.hostPoints());
+        PlaneResult result;
+        EXPECT_EQ(AutoExtractPlane_Precise(data.handle, defaultAutoPlanePreciseOption(), result, nullptr),
+                  ErrorCode::Success);
+        EXPECT_EQ(result.planes.size(), 6U);
+        EXPECT_EQ(result.edges.size(), 12U);
+    }
+}
+
 TEST(PolyhedronModeler, PlanesThatDontMeetAreNoPolyhedron)
 {
     const auto model = [](const Scene& scene, bool withRims) {

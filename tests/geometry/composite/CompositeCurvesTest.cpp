@@ -53,6 +53,10 @@ TEST(CompositeCurve, ParameterIsTheLengthOfTheWay)
     EXPECT_NEAR(path.length(3.5, 0.5), -3.0, 1e-9);
     EXPECT_NEAR(path.paramAtLength(0.5, 3.0, true), 3.5, 1e-8);
     EXPECT_NEAR(path.paramAtLength(3.5, 3.0, false), 0.5, 1e-8);
+    EXPECT_NEAR(path.paramAtLength(3.5, -2.0, true), 1.5, 1e-8);
+    EXPECT_NEAR(path.paramAtLength(4.0, 1 + pi / 4, true), 5 + pi / 4, 1e-8);
+    EXPECT_NEAR(path.paramAtLength(0.5, 9.0, true), 5 + pi / 2, 1e-9);
+    EXPECT_EQ(path.paramAtLength(0.5, 9.0, false), 0.0);
     const std::vector<double> corners = path.getBreakParams();
     ASSERT_EQ(corners.size(), 1u);
     EXPECT_NEAR(corners[0], 2.0, 1e-9);
@@ -121,6 +125,30 @@ TEST(CompositeCurve, Shape)
     EXPECT_FALSE(skew.isPlanar(plane));
 }
 
+TEST(CompositeCurve, AreaTellsTheDirection)
+{
+    for (const double turn : {0.0, 0.1, 1.0}) {
+        for (const RyGeVector3d shift : {RyGeZeroVector3d, RyGeVector3d{500000, 5200000, 300}}) {
+            SCOPED_TRACE(testing::Message() << turn << ' ' << shift.x);
+            RyGeImpCompositeCurve3d square;
+            for (int i = 0; i < 4; ++i) {
+                const auto corner = [&](int k) {
+                    const double angle = turn + k * pi / 2;
+                    return RyGeOrigin3d + shift +
+                           std::sqrt(0.5) * RyGeVector3d{std::cos(angle), std::sin(angle), 0};
+                };
+                square.append(Segment(corner(i), corner(i + 1)));
+            }
+            double area;
+            ASSERT_TRUE(square.chordArea(0.0, square.breakAt(4), area));
+            EXPECT_NEAR(area, 1.0, 1e-8);
+            square.reverseParam();
+            ASSERT_TRUE(square.chordArea(0.0, square.breakAt(4), area));
+            EXPECT_NEAR(area, -1.0, 1e-8);
+        }
+    }
+}
+
 TEST(CompositeCurve, Joins)
 {
     const auto one = Segment({0, 0, 0}, {1, 0, 0}).joinWith(Segment({1, 0, 0}, {3, 0, 0}));
@@ -186,4 +214,9 @@ TEST(CompositeCurve, WithoutLength)
     EXPECT_FALSE(empty.isPlanar(plane));
     EXPECT_FALSE(empty.extremeParamAlong({1, 0, 0}, param));
     EXPECT_TRUE(empty.getBreakParams().empty());
+
+    RyGeImpCompositeCurve3d flattened = Path();
+    flattened.transformBy(RyGeMatrix3d::makeScaling(0.0, {1, 2, 3}));
+    ExpectPoint(flattened.evalPoint(0.0), {1, 2, 3});
+    EXPECT_EQ(flattened.getClosestPointToPoint({5, 5, 5}).parameter, 0.0);
 }

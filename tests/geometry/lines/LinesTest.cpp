@@ -1,3 +1,4 @@
+#include "norvane/geometry/curves/IntersectionRecordList.h"
 #include "norvane/geometry/lines/Lines.h"
 
 #include <gtest/gtest.h>
@@ -222,6 +223,20 @@ TEST(Lines, CrossingsInThePlaneSurviveSurveyCoordinates)
         crossings += cross;
     }
     EXPECT_GT(crossings, 200);
+}
+
+TEST(Lines, AShortSegmentLiesOnALongOneFarFromTheOriginToo)
+{
+    for (int i = 0; i < 1000; ++i) {
+        const RyGePoint3d point = {500000, 5200000, 0};
+        const RyGeVector3d along = {std::cos(0.01 * i), std::sin(0.01 * i), 0};
+        const RyGeSegment3d whole(point, point + 18 * along), part(point + 17 * along, point + 16 * along);
+        IntersectionRecordList list;
+        whole.getIntersectionsWithCurve(part, {0, 0, 1}, list);
+        EXPECT_EQ(list.overlapCount(), 1) << i;
+        part.getIntersectionsWithCurve(whole, {0, 0, 1}, list);
+        EXPECT_EQ(list.overlapCount(), 1) << i;
+    }
 }
 
 TEST(Lines, PointsLieOnTheirSegmentFarFromTheOriginToo)

@@ -257,6 +257,26 @@ TEST(NurbCurves, ACircleIsExact)
     }
 }
 
+TEST(NurbCurves, BoundBlockHoldsEveryWave)
+{
+    std::vector<double> knots = {0, 0, 0};
+    std::vector<RyGePoint3d> points;
+    for (int i = 0; i <= 64; ++i)
+        points.push_back({i / 8.0, std::sin(i * pi / 4), 0});
+    for (int i = 0; i <= 62; ++i)
+        knots.push_back(i);
+    knots.insert(knots.end(), {62, 62, 62});
+    const RyGeImpNurbCurve3d wave(3, RyGeKnotVector(knots), points);
+    for (const bool oriented : {false, true}) {
+        const RyGeImpBoundBlock3d block = wave.boundBlock(oriented);
+        for (int i = 0; i <= 10000; ++i)
+            ASSERT_TRUE(RyGeBoundBlockContainsPoint(block, wave.evalPoint(0.0062 * i), 1e-12)) << i;
+        RyGePoint3d min, max;
+        RyGeBoundBlockGetMinMax(block, min, max);
+        EXPECT_LT(max.y - min.y, 3.0);
+    }
+}
+
 TEST(NurbCurves, LengthAndBack)
 {
     const RyGeImpNurbCurve3d segment(1, RyGeKnotVector({0, 0, 1, 1}),
@@ -732,6 +752,12 @@ TEST(NurbCurves, Shape)
         2, RyGeKnotVector({0, 0, 0, 1, 1, 2, 2, 2}),
         std::vector<RyGePoint3d>{{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 1, 0}, {2, 2, 1}});
     EXPECT_EQ(corner.getBreakParams(), (std::vector<double>{1.0}));
+    EXPECT_EQ(corner.getComponentCurves().size(), 2u);
+    const RyGeImpNurbCurve3d slower(
+        2, RyGeKnotVector({0, 0, 0, 1, 1, 2, 2, 2}),
+        std::vector<RyGePoint3d>{{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 2, 0}, {4, 0, 0}});
+    EXPECT_EQ(slower.getBreakParams(), (std::vector<double>{1.0}));
+    EXPECT_TRUE(slower.getComponentCurves().empty());
 
     EXPECT_FALSE(Bezier(bend, {1, 2, 2, 1}).isEqualTo(Bezier(bend, {1, 2, 2.1, 1})));
     EXPECT_FALSE(Bezier(bend, {1, 1, 1, 1}).isEqualTo(Bezier(bend)));

@@ -1,0 +1,105 @@
+#include <cmath>
+
+#include "norvane/geometry/curves/CurvePairs.h"
+#include "norvane/geometry/intersection/CurveIntersection.h"
+#include "norvane/geometry/lines/RyGeImpLinearEnt3d.h"
+#include "norvane/geometry/offset/RyGeImpOffsetCurve3d.h"
+
+using namespace Norvane::Ko::detail;
+
+namespace Norvane::Ko::detail {
+
+std::optional<CurvePointPair> IntersectExtendedCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b,
+                                                      double paramA, double paramB,
+                                                      const RyGeVector3d& normal, const RyGeTol& tol)
+{
+    constexpr double nearlyParallel = 0.001;
+    const auto extendedA = CopyOf<RyGeImpCurve3d>(a), extendedB = CopyOf<RyGeImpCurve3d>(b);
+    const RyGeInterval onA = a.getInterval(false, true), onB = b.getInterval(true, false);
+    extendedA->setInterval(onA, false);
+    extendedB->setInterval(onB, false);
+    IntersectionRecordList list;
+    extendedA->getIntersectionsWithCurve(*extendedB, normal, list, tol);
+
+    RyGeImpLinearEnt3d lineA, lineB;
+    if (a.isLinear(lineA, tol) && b.isLinear(lineB, tol) &&
+        lineA.direction().isParallelWithin(lineB.direction(), {tol.pointTol, nearlyParallel}))
+        return std::nullopt;
+    double periodA = 0.0, periodB = 0.0;
+    const bool isPeriodicA = a.isPeriodic(periodA, true) && periodA > 0.0;
+    const bool isPeriodicB = b.isPeriodic(periodB, true) && periodB > 0.0;
+    if (list.recordCount() == 1) {
+        // A full turn leads back to where it began, and curves that touch don't lead on into each other.
+        const IntersectionRecord record = list.getRecord(0);
+        const auto isContact = [](int code) {
+            return code == IntersectionCode::contactOnLeft || code == IntersectionCode::contactOnRight;
+        };
+        if ((isPeriodicA && record.point.isEqualTo(a.evalPoint(onA.lower), tol)) ||
+            (isPeriodicB && record.point.isEqualTo(b.evalPoint(onB.upper), tol)) ||
+            (isContact(record.codeThis) && isContact(record.codeOther)))
+            return std::nullopt;
+    }
+
+    std::optional<CurvePointPair> first;
+    const auto wayTo = [&](const CurvePointPair& pair) {
+        return std::abs(pair.onThis.parameter - paramA) + std::abs(pair.onOther.parameter - paramB);
+    };
+    for (int i = 0; i < list.recordCount(); ++i) {
+        IntersectionRecord record = list.getRecord(i);
+        if (isPeriodicA) record.paramThis -= periodA * std::floor((record.paramThis - onA.lower) / periodA);
+        if (isPeriodicB) record.paramOther += periodB * std::floor((onB.upper - record.paramOther) / periodB);
+        if (!(record.paramThis > paramA && record.paramOther < paramB)) continue;
+        const CurvePointPair pair = {{record.paramThis, record.point}, {record.paramOther, record.point}};
+        if (!first || wayTo(pair) < wayTo(*first)) first = pair;
+    }
+    return first;
+}
+
+}  // namespace Norvane::Ko::detail
+
+bool RyGeImpCurve3d::getIntersectionsWithCurve(const RyGeImpCurve3d& other, const RyGeVector3d& normal,
+                                               IntersectionRecordList& list, const RyGeTol& tol) const
+{
+    if (!list.swapFlag()) {
+        // The other curve may have a better way.
+        list.setSwapFlag(true);
+        const bool isFound = other.getIntersectionsWithCurve(*this, normal, list, tol);
+        list.setSwapFlag(false);
+        return isFound;
+    }
+    return FindCurveOverlaps(*this, other, list, tol) ||
+           IntersectCurvesGeneric(*this, getInterval(), other, other.getInterval(), normal, list, tol);
+}
+
+bool RyGeImpCurve3d::getSelfIntersections(const RyGeInterval& first, const RyGeInterval& second,
+                                          const RyGeVector3d& normal, IntersectionRecordList& list,
+                                          const RyGeTol& tol) const
+{
+    return RyGeIntervalEquals(first, second)
+               ? FindOffsetSelfIntersections(*this, first, normal, list, tol)
+               : IntersectCurvesGeneric(*this, first, *this, second, normal, list, tol);
+}
+
+bool RyGeImpCurve3d::getOffsetSelfIntersections(double distance, const RyGeVector3d& normal,
+                                                IntersectionRecordList& list, const RyGeTol& tol) const
+{
+    const auto [interval, start, end] = getIntervalWithEnds();
+    const RyGeImpOffsetCurve3d offset(*this, normal, distance, RyGeImpOffsetCurve3d::Nesting::keep);
+    const RyGeImpCurve3d& curve = distance != 0.0 ? static_cast<const RyGeImpCurve3d&>(offset) : *this;
+    FindOffsetSelfIntersections(curve, interval, normal, list, tol);
+
+    // The place where a closed curve closes is no crossing.
+    if (!start.isEqualTo(end, TolNear(start, end, tol))) return !list.isEmpty();
+    constexpr double nextToEnd = 0.001;
+    const RyGePoint3d seam = curve.evalPoint(interval.lower);
+    for (int i = 0; i < list.recordCount(); ++i) {
+        const IntersectionRecord record = list.getRecord(i);
+        if (!record.point.isEqualTo(seam, TolNear(seam, record.point, tol)) ||
+            !(std::abs(record.paramThis - interval.lower) < nextToEnd) ||
+            !(std::abs(record.paramOther - interval.upper) < nextToEnd))
+            continue;
+        list.removeAt(i);
+        break;
+    }
+    return !list.isEmpty();
+}

@@ -1,0 +1,269 @@
+#include "norvane/geometry/intersection/IntersectionDescent.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "norvane/geometry/curves/CurveSampling.h"
+
+namespace Norvane::Ko::detail {
+namespace {
+
+/// Deeper than halving can lead to different parameters.
+constexpr int deepest = 100;
+
+BoundRecord BoxAround(const BoundRecord& a, const BoundRecord& b, double margin)
+{
+    const int dimension = a.dimension();
+    DoubleVector low = a.lower, high = a.lower;
+    for (const BoundRecord* bound : {&a, &b}) {
+        for (int k = 0; k < dimension; ++k) {
+            double lowest = bound->lower[k], highest = bound->isBox() ? bound->upper[k] : bound->lower[k];
+            for (const DoubleVector& edge : bound->edges) {
+                lowest += std::min(edge[k], 0.0);
+                highest += std::max(edge[k], 0.0);
+            }
+            low[k] = std::min(low[k], lowest - margin);
+            high[k] = std::max(high[k], highest + margin);
+        }
+    }
+    BoundRecord box;
+    InitBoundRecordAsBox(box, dimension, low.data(), high.data());
+    return box;
+}
+
+/// Finds the bound and the directions of a node. False when it holds nothing worth a search: a piece shorter
+/// than the tolerance, or one without finite coordinates.
+bool Prepare(SampledCurve& curve, CurveSearchNode& node, double tol)
+{
+    constexpr int fewestSamples = 5, mostRefinements = 10;
+    constexpr double growth = 1e-7;
+    if (!node.boundValid && node.isRow) {
+        Prepare(curve, *node.firstChild, tol);
+        Prepare(curve, *node.secondChild, tol);
+        if (!node.firstChild->boundValid || !node.secondChild->boundValid) return false;
+        node.bound = BoxAround(node.firstChild->bound, node.secondChild->bound, tol);
+        node.boundValid = true;
+    }
+    SampleList& samples = curve.data.samples;
+    const int dimension = curve.data.frame().dimension;
+    for (int i = 0; i < mostRefinements && !node.boundValid; ++i) {
+        if (i > 0 || samples.countNodes(node.first, node.last) < fewestSamples) {
+            SampleCurveToList(curve.at.curve, curve.at.record, node.range.lower, node.range.upper, dimension,
+                              samples, node.first, node.last);
+        }
+        const int steps = samples.countNodes(node.first, node.last) - 1;
+        node.boundValid =
+            ComputeOrientedBounds(samples, dimension, node.first, node.last,
+                                  (node.range.upper - node.range.lower) / steps, node.bound, growth);
+        if (!node.boundValid) continue;
+        node.monotone = BuildTangentCone(samples, dimension, node.first, node.last, node.cone);
+        node.middle = samples.middleNode(node.first, node.last);
+    }
+    return node.boundValid && node.bound.extentMeasure() >= tol * tol;
+}
+
+/// How far the directions of a piece spread.
+double OpeningAngle(const CurveSearchNode& node)
+{
+    if (node.cone.isEmpty()) return std::numbers::pi;
+    return node.cone.halfWidth.isEmpty() ? 0.0 : node.cone.openingAngle();
+}
+
+bool CanBeHalved(const CurveSearchNode& node)
+{
+    const double middle = (node.range.lower + node.range.upper) * 0.5;
+    return node.isRow || (middle > node.range.lower && middle < node.range.upper);
+}
+
+double WidthOf(const CurveSearchNode& node)
+{
+    return node.range.upper - node.range.lower;
+}
+
+/// The search that both descents share.
+class Descent {
+public:
+    Descent(SampledCurve& a, SampledCurve& b, double tol) : a_(a), b_(b), tol_(tol) {}
+
+    ParamPairs found;
+
+protected:
+    /// Looks for the place at which two pieces meet when they are simple enough. True when that settles them.
+    bool settle(const CurveSearchNode& a, const CurveSearchNode& b)
+    {
+        const double angleA = OpeningAngle(a), angleB = OpeningAngle(b);
+        const auto areBelow = [&](double angle) { return angleA < angle && angleB < angle; };
+        const double middleA = (a.range.lower + a.range.upper) * 0.5;
+        const double middleB = (b.range.lower + b.range.upper) * 0.5;
+        if (a.monotone && b.monotone) {
+            if (areApart(a, b)) {
+                // A solution that runs into a corner says little, but for pieces as good as straight.
+                constexpr double straight = 0.001;
+                return solve(a, b, middleA, middleB, false) || areBelow(straight);
+            }
+            // Two flat crossings fit into anything that bends more.
+            constexpr double hardlyBent = 1e-4;
+            if (!areBelow(hardlyBent)) return false;
+            solve(a, b, middleA, middleB, true);
+            return true;
+        }
+        // A curve may stand still in such a piece. Its ends are better places to start from.
+        constexpr double nearlyStraight = 0.1;
+        if (!areBelow(nearlyStraight)) return false;
+        const bool mayTouch = !areApart(a, b);
+        bool isFound = false;
+        for (const double startA : {a.range.lower, a.range.upper}) {
+            for (const double startB : {b.range.lower, b.range.upper}) {
+                if ((a.monotone && startA != a.range.lower) || (b.monotone && startB != b.range.lower))
+                    continue;
+                isFound |=
+                    solve(a, b, a.monotone ? middleA : startA, b.monotone ? middleB : startB, mayTouch);
+            }
+        }
+        return isFound;
+    }
+
+    bool areDisjoint(const CurveSearchNode& a, const CurveSearchNode& b) const
+    {
+        return BoundRecord::isDisjoint(a.bound, b.bound, tol_);
+    }
+
+    SampledCurve &a_, &b_;
+    double tol_;
+
+private:
+    bool isSameCurve() const { return &a_.data == &b_.data; }
+    /// Whether the curve is only found where it goes on from one piece to the next, or on both sides of a
+    /// cusp that are as close as their points are rounded.
+    bool isJoint(double s, double t) const
+    {
+        constexpr double mostRounding = 1000.0;
+        const double speed =
+            std::max(a_.at.record.derivatives[0].length(), b_.at.record.derivatives[0].length());
+        return std::abs(s - t) * speed <= mostRounding * tol_;
+    }
+
+    /// Beside a cusp the curve comes back so close to itself that this looks like a crossing. A few more
+    /// steps, from nearby, then lead on to the cusp, where both places are one.
+    bool isBesideCusp(double s, double t)
+    {
+        constexpr double onItsWay = 0.9;
+        const double apart = std::abs(s - t);
+        const RyGeInterval& whole = a_.data.root.range;
+        for (int step = 0; step < 5; ++step) {
+            if (!SolveCurvePairInBox(a_.at, b_.at, a_.data.frame().dimension, whole, whole, 1, s, t, tol_))
+                break;
+        }
+        return std::abs(s - t) < onItsWay * apart;
+    }
+
+    /// Whether the two never run in the same direction, or in opposite ones.
+    bool areApart(const CurveSearchNode& a, const CurveSearchNode& b) const
+    {
+        return DirectionConesDisjoint(a.cone, b.cone, tol_) &&
+               DirectionConesDisjoint(a.cone, b.cone.opposite(), tol_);
+    }
+
+    bool solve(const CurveSearchNode& a, const CurveSearchNode& b, double s, double t, bool mayTouch)
+    {
+        const int dimension = a_.data.frame().dimension;
+        if (!SolveCurvePairInBox(a_.at, b_.at, dimension, a.range, b.range, 1, s, t, tol_)) return false;
+        double contactS = s, contactT = t;
+        if (mayTouch &&
+            SolveCurvePairInBox(a_.at, b_.at, dimension, a.range, b.range, 2, contactS, contactT, tol_)) {
+            s = contactS;
+            t = contactT;
+        }
+        if (isSameCurve() && (isJoint(s, t) || isBesideCusp(s, t))) return false;
+        found.emplace_back(s, t);
+        return true;
+    }
+};
+
+class PairDescent : public Descent {
+public:
+    using Descent::Descent;
+
+    void descend(CurveSearchNode& a, CurveSearchNode& b, int depth = 0)
+    {
+        if (depth > deepest || !Prepare(a_, a, tol_) || !Prepare(b_, b, tol_) || areDisjoint(a, b) ||
+            settle(a, b))
+            return;
+        constexpr double narrow = 1e-8;
+        const bool isNarrow = WidthOf(a) < narrow || WidthOf(b) < narrow;
+        bool halveA = isNarrow ? WidthOf(a) > WidthOf(b) : OpeningAngle(a) >= OpeningAngle(b);
+        if (!CanBeHalved(halveA ? a : b)) halveA = !halveA;
+        if (!CanBeHalved(halveA ? a : b)) return;
+        if (halveA) {
+            descend(a.lowerHalf(), b, depth + 1);
+            descend(a.upperHalf(), b, depth + 1);
+        } else {
+            descend(a, b.lowerHalf(), depth + 1);
+            descend(a, b.upperHalf(), depth + 1);
+        }
+    }
+};
+
+class SelfDescent : public Descent {
+public:
+    SelfDescent(SampledCurve& curve, SampledCurve& same, double tol, double paramTol)
+        : Descent(curve, same, tol), shortest_(paramTol)
+    {
+    }
+
+    void descend(CurveSearchNode& a, CurveSearchNode& b, int depth = 0)
+    {
+        constexpr double nearlyStraight = 0.1;
+        if (depth > deepest || WidthOf(a) < shortest_ || WidthOf(b) < shortest_) return;
+        if (!Prepare(a_, a, tol_) || !Prepare(a_, b, tol_)) return;
+        if (&a == &b) {
+            // What turns by less than a radian and never back can't come to itself again.
+            if ((a.monotone && OpeningAngle(a) < 1.0) || !CanBeHalved(a)) return;
+            descend(a.lowerHalf(), a.lowerHalf(), depth + 1);
+            descend(a.lowerHalf(), a.upperHalf(), depth + 1);
+            descend(a.upperHalf(), a.upperHalf(), depth + 1);
+            return;
+        }
+        if (b.range.lower > a.range.upper) {
+            if (areDisjoint(a, b)) return;
+        } else if (a.monotone && b.monotone) {
+            // Neighbours meet at their joint, and nowhere else unless the second one turns back.
+            if (OpeningAngle(a) < nearlyStraight && OpeningAngle(b) < nearlyStraight) return;
+            if (DirectionConesDisjoint(a.cone.opposite(), b.cone, tol_)) return;
+        }
+        if (settle(a, b)) return;
+        CurveSearchNode& halved = OpeningAngle(a) >= OpeningAngle(b) ? a : b;
+        if (!CanBeHalved(halved)) return;
+        CurveSearchNode *lower = &halved.lowerHalf(), *upper = &halved.upperHalf();
+        if (&halved == &a) {
+            descend(*lower, b, depth + 1);
+            descend(*upper, b, depth + 1);
+        } else {
+            descend(a, *lower, depth + 1);
+            descend(a, *upper, depth + 1);
+        }
+    }
+
+private:
+    double shortest_;
+};
+
+}  // namespace
+
+ParamPairs DescendCurvePair(SampledCurve& a, SampledCurve& b, double tol)
+{
+    PairDescent search(a, b, tol);
+    search.descend(a.data.root, b.data.root);
+    return std::move(search.found);
+}
+
+ParamPairs DescendCurveSelf(SampledCurve& curve, double tol, double paramTol)
+{
+    SampledCurve same(curve.at.curve, curve.data);
+    SelfDescent search(curve, same, tol, paramTol);
+    search.descend(curve.data.root, curve.data.root);
+    return std::move(search.found);
+}
+
+}  // namespace Norvane::Ko::detail

@@ -1,0 +1,191 @@
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numbers>
+
+#include "norvane/geometry/arcs/Arcs.h"
+#include "norvane/geometry/composite/RyGeImpCompositeCurve3d.h"
+#include "norvane/geometry/intersection/RyGeCurveSampleData.h"
+#include "norvane/geometry/kernel/BoundBlock.h"
+#include "norvane/geometry/offset/OffsetLoopGraph.h"
+#include "norvane/geometry/offset/RyGeImpOffsetCurve3d.h"
+#include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
+
+using namespace Norvane::Ko::detail;
+
+namespace {
+
+using Curve = std::unique_ptr<RyGeImpCurve3d>;
+
+/// The offset as a curve; null when nothing is left of it, or no more than a point.
+Curve TakeCurve(CurveOffset& offset)
+{
+    if (offset.entity == nullptr || !offset.entity->isKindOf(EntityKind::curve, false)) return nullptr;
+    return Curve(static_cast<RyGeImpCurve3d*>(offset.entity.release()));
+}
+
+/// Goes on with an offset, and adds its backward stretches.
+void AppendOffset(RyGeImpCompositeCurve3d& outline, const RyGeImpCurve3d& offset,
+                  const std::vector<RyGeInterval>& backward, std::vector<RyGeInterval>& stretches)
+{
+    const int first = outline.componentCount();
+    const double start = outline.breakAt(first);
+    outline.append(offset);
+    const bool isComposite = offset.isKindOf(EntityKind::compositeCurve, false);
+    const auto paramOf = [&](double t) {
+        return isComposite ? start + t - offset.getInterval().lower : outline.paramAt(first, t);
+    };
+    for (const RyGeInterval& stretch : backward)
+        stretches.emplace_back(paramOf(stretch.lower), paramOf(stretch.upper));
+}
+
+/// The way along one side of an open curve, around its end, back on the other side and around its start.
+std::optional<OffsetOutline> OutlineOfOpenCurve(const RyGeImpCurve3d& curve, double distance,
+                                                const RyGeVector3d& normal, OffsetCorner corner,
+                                                const RyGeTol& tol)
+{
+    CurveOffset side = curve.makeOffsetCurve(distance, normal, corner, tol);
+    const Curve there = TakeCurve(side);
+    if (there == nullptr) return std::nullopt;
+
+    auto outline = std::make_unique<RyGeImpCompositeCurve3d>();
+    std::vector<RyGeInterval> backward;
+    AppendOffset(*outline, *there, side.backward, backward);
+    const double removalStart = outline->getInterval().upper;
+
+    const auto appendCap = [&](double param, double sign) {
+        RyGeVector3d tangent;
+        const RyGePoint3d centre = curve.evalPointAndDerivs(param, {&tangent, 1});
+        const RyGeVector3d axis = distance > 0.0 ? -normal : normal;
+        outline->append(RyGeCircularArc3d(centre, axis, sign * distance * normal.crossProduct(tangent),
+                                          std::abs(distance), 0.0, std::numbers::pi));
+    };
+    const RyGeInterval interval = curve.getInterval();
+    appendCap(interval.upper, 1.0);
+    CurveOffset otherSide = curve.makeOffsetCurve(-distance, normal, corner, tol);
+    if (const Curve back = TakeCurve(otherSide)) {
+        const auto [lower, upper] = std::pair(back->getInterval().lower, back->getInterval().upper);
+        back->reverseParam();
+        std::ranges::reverse(otherSide.backward);
+        for (RyGeInterval& stretch : otherSide.backward)
+            stretch = {lower + upper - stretch.upper, lower + upper - stretch.lower};
+        AppendOffset(*outline, *back, otherSide.backward, backward);
+    }
+    appendCap(interval.lower, -1.0);
+    const RyGeInterval removal = {removalStart, outline->getInterval().upper};
+    return OffsetOutline{std::move(outline), normal, distance, std::move(backward), removal};
+}
+
+std::optional<OffsetOutline> OutlineOfClosedCurve(const RyGeImpCurve3d& curve, double distance,
+                                                  const RyGeVector3d& normal, OffsetCorner corner,
+                                                  const RyGeTol& tol)
+{
+    CurveOffset offset = curve.makeOffsetCurve(distance, normal, corner, tol);
+    Curve outline = TakeCurve(offset);
+    if (outline == nullptr) return std::nullopt;
+    return OffsetOutline{std::move(outline), normal, distance, std::move(offset.backward), std::nullopt};
+}
+
+/// The outline without its loops.
+std::vector<Curve> WithoutLoops(const OffsetOutline& outline, const RyGeImpCurve3d& original,
+                                const RyGeTol& tol)
+{
+    struct KeepSamples {
+        KeepSamples() { RyGeJoinedOffsetBusy = true; }
+        ~KeepSamples() { RyGeJoinedOffsetBusy = false; }
+    };
+    const KeepSamples keepSamples;
+    OffsetLoopGraph graph(outline, tol);
+    std::vector<Curve> curves = graph.collectCurves();
+    if (graph.hasLostItsWay()) {
+        graph.keepSpansAwayFrom(original);
+        curves = graph.collectCurves();
+    }
+    return curves;
+}
+
+/// Where the outline crosses itself twice at nearly the same point, a speck of it can stay in between.
+bool IsSpeck(const RyGeImpCurve3d& curve, double distance)
+{
+    constexpr double smallest = 1e-6;  // of the distance
+    return !(RyGeCurveLength(curve) > smallest * distance);
+}
+
+/// Whether a curve comes nearer to the original one than the distance. Three places tell.
+bool ComesTooNear(const RyGeImpCurve3d& curve, const RyGeImpCurve3d& original, double distance,
+                  const RyGeTol& tol)
+{
+    const RyGeInterval interval = curve.getInterval();
+    for (const double place : {0.0, 1.0, 0.73823613849057}) {
+        const RyGePoint3d point = curve.evalPoint(std::lerp(interval.lower, interval.upper, place));
+        if (original.distanceToPoint(point, tol) < distance - TolNear(point, point, tol).pointTol)
+            return true;
+    }
+    return false;
+}
+
+/// Gives offset curves a base of their own, so that they neither follow the original curve nor die with it.
+class BaseKeeper {
+public:
+    ~BaseKeeper()
+    {
+        for (auto& [base, copy] : copies_)
+            ReleaseIfUnowned(std::move(copy));
+    }
+
+    Curve settle(Curve curve)
+    {
+        if (curve->isKindOf(EntityKind::offsetCurve, false))
+            return settled(static_cast<const RyGeImpOffsetCurve3d&>(*curve));
+        if (!curve->isKindOf(EntityKind::compositeCurve, false)) return curve;
+        const auto& composite = static_cast<const RyGeImpCompositeCurve3d&>(*curve);
+        auto result = std::make_unique<RyGeImpCompositeCurve3d>();
+        for (int i = 0; i < composite.componentCount(); ++i)
+            result->append(settle(CopyOf<RyGeImpCurve3d>(composite.componentAt(i))));
+        return result;
+    }
+
+private:
+    Curve settled(const RyGeImpOffsetCurve3d& curve)
+    {
+        const ResolvedOffset offset = ResolveOffsetBaseCurve(curve);
+        std::unique_ptr<RyGeImpCurve3d>& base = copies_[offset.base];
+        if (base == nullptr) base = CopyOf<RyGeImpCurve3d>(*offset.base);
+        auto result = std::make_unique<RyGeImpOffsetCurve3d>(*base, offset.normal, offset.distance,
+                                                             RyGeImpOffsetCurve3d::Nesting::keep);
+        result->transformBy(offset.transform);
+        result->setInterval(offset.baseIntervalOf(curve.getInterval()));
+        if (!offset.sameSense) result->reverseParam();
+        return result;
+    }
+
+    std::map<const RyGeImpCurve3d*, Curve> copies_;
+};
+
+}  // namespace
+
+std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurves(double distance,
+                                                                                   const RyGeVector3d& normal,
+                                                                                   OffsetCorner corner,
+                                                                                   const RyGeTol& tol) const
+{
+    std::vector<Curve> curves;
+    RyGePoint3d min, max;
+    RyGeBoundBlockGetMinMax(boundBlock(false), min, max);
+    const RyGeTol near = TolNear(min, max, tol);
+    if (std::abs(distance) <= near.pointTol) {
+        curves.push_back(CopyOf<RyGeImpCurve3d>(*this));
+        return curves;
+    }
+    const auto outline = isClosed(near) ? OutlineOfClosedCurve(*this, distance, normal, corner, near)
+                                        : OutlineOfOpenCurve(*this, distance, normal, corner, near);
+    if (!outline) return curves;
+
+    BaseKeeper bases;
+    const double size = std::abs(distance);
+    for (Curve& curve : WithoutLoops(*outline, *this, near)) {
+        if (!IsSpeck(*curve, size) && !ComesTooNear(*curve, *this, size, near))
+            curves.push_back(bases.settle(std::move(curve)));
+    }
+    return curves;
+}

@@ -1,0 +1,227 @@
+#include <algorithm>
+#include <cmath>
+
+#include "norvane/geometry/curves/IntersectionRecordList.h"
+#include "norvane/geometry/kernel/PointEntities.h"
+#include "norvane/geometry/offset/CurveOffsets.h"
+#include "norvane/geometry/offset/OffsetCusps.h"
+#include "norvane/geometry/offset/RyGeImpOffsetCurve3d.h"
+#include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
+
+using namespace Norvane::Ko::detail;
+
+std::unique_ptr<RyGeImpCurve3d> RyGeImpOffsetCurve3d::partOfBase() const
+{
+    const ResolvedOffset offset = ResolveOffsetBaseCurve(*this);
+    if (offset.base == nullptr) return nullptr;
+    auto part = CopyOf<RyGeImpCurve3d>(*offset.base);
+    const RyGeInterval interval = offset.baseIntervalOf(interval_);
+    if (!RyGeIntervalEquals(part->getInterval(), interval)) part->setInterval(interval);
+    return part;
+}
+
+double RyGeImpOffsetCurve3d::paramOf(const RyGePoint3d& point, const RyGeTol& tol) const
+{
+    // The way from a line to its offset is perpendicular to both.
+    const ResolvedOffset offset = ResolveOffsetBaseCurve(*this);
+    if (offset.base != nullptr && offset.base->isKindOf(EntityKind::linearEntity, false) &&
+        offset.transform == RyGeMatrix3d())
+        return offset.paramOf(offset.base->paramOf(point, tol));
+    return RyGeImpCurve3d::paramOf(point, tol);
+}
+
+bool RyGeImpOffsetCurve3d::isClosed(const RyGeTol& tol) const
+{
+    const ResolvedOffset offset = ResolveOffsetBaseCurve(*this);
+    if (offset.base == nullptr) return false;
+    if (RyGeImpCurve3d::isClosed(tol)) return true;
+    if (!interval_.isBounded()) return false;
+    // The distance multiplies what the directions of the base differ by.
+    RyGeVector3d atStart, atEnd;
+    const RyGeInterval interval = offset.baseIntervalOf(interval_);
+    const RyGePoint3d start = offset.base->evalPointAndDerivs(interval.lower, {&atStart, 1});
+    const RyGePoint3d end = offset.base->evalPointAndDerivs(interval.upper, {&atEnd, 1});
+    return start.isEqualTo(end, TolNear(start, end, tol)) && atStart.isEqualTo(atEnd, tol);
+}
+
+bool RyGeImpOffsetCurve3d::isPeriodic(double& period, bool asCarrier) const
+{
+    const ResolvedOffset offset = ResolveOffsetBaseCurve(*this);
+    return offset.base != nullptr && offset.base->isPeriodic(period, asCarrier) &&
+           (asCarrier || RyGeIntervalEquals(offset.base->getInterval(), offset.baseIntervalOf(interval_)));
+}
+
+bool RyGeImpOffsetCurve3d::isPlanar(RyGeImpPlanarEnt& plane, const RyGeTol& tol) const
+{
+    RyGeImpLinearEnt3d line;
+    if (isLinear(line, tol)) return line.isPlanar(plane, tol);
+    const ResolvedOffset offset = ResolveOffsetBaseCurve(*this);
+    if (offset.base == nullptr || !offset.base->isPlanar(plane, tol)) return false;
+    const double tilt = PlaneNormal(plane).crossProduct(offset.normal).length();
+    const bool isInPlane =
+        std::abs(offset.distance) * tilt <= TolNear(plane.origin(), plane.origin(), tol).pointTol;
+    plane.transformBy(offset.transform);
+    return isInPlane;
+}
+
+bool RyGeImpOffsetCurve3d::isLinear(RyGeImpLinearEnt3d& line, const RyGeTol& tol) const
+{
+    const ResolvedOffset offset = ResolveOffsetBaseCurve(*this);
+    if (offset.base == nullptr || !offset.base->isLinear(line, tol)) return false;
+    const double anywhere = interval_.boundedBelow ? interval_.lower : interval_.upper;
+    line.set(evalPoint(anywhere), offset.transform * line.direction(), false, false);
+    return true;
+}
+
+std::unique_ptr<RyGeImpEntity3d> RyGeImpOffsetCurve3d::getDegenerateEntity(const RyGeTol& tol) const
+{
+    const ResolvedOffset offset = ResolveOffsetBaseCurve(*this);
+    if (offset.base == nullptr || !interval_.isBounded()) return nullptr;
+    if (std::abs(offset.distance) < tol.pointTol) {
+        std::unique_ptr<RyGeImpEntity3d> entity = partOfBase()->getDegenerateEntity(tol);
+        if (entity) entity->transformBy(offset.transform);
+        return entity;
+    }
+
+    // Around a centre of curvature nothing but the centre is left.
+    const std::vector<double> ends = getStretches();
+    const RyGePoint3d start = evalPoint(ends.front());
+    const auto isAtStart = [&, near = TolNear(start, start, tol)](double param) {
+        return evalPoint(param).isEqualTo(start, near);
+    };
+    for (std::size_t i = 1; i < ends.size(); ++i) {
+        const double step = (ends[i] - ends[i - 1]) / 3.0;
+        if (!isAtStart(ends[i - 1] + step) || !isAtStart(ends[i] - step) || !isAtStart(ends[i]))
+            return nullptr;
+    }
+    return std::make_unique<RyGeImpPosition3d>(start,
+                                               is2d() ? -EntityKind::position2d : EntityKind::position);
+}
+
+namespace {
+
+/// Calls visit(from, to) with the stretches of the curve between two parameters, in this order. Beyond the
+/// ends of the curve the outermost ones go on.
+template <class Visit>
+void ForEachStretch(const RyGeImpCurve3d& curve, double fromParam, double toParam, const Visit& visit)
+{
+    std::vector<double> ends = curve.getStretches();
+    const auto [lowest, highest] = std::minmax(fromParam, toParam);
+    std::erase_if(ends, [&](double end) { return !(end > lowest && end < highest); });
+    if (toParam < fromParam) std::ranges::reverse(ends);
+    ends.push_back(toParam);
+    double from = fromParam;
+    for (const double to : ends) {
+        visit(from, to);
+        from = to;
+    }
+}
+
+}  // namespace
+
+double RyGeImpOffsetCurve3d::length(double fromParam, double toParam, double tol) const
+{
+    double sum = 0.0;
+    ForEachStretch(*this, fromParam, toParam,
+                   [&](double from, double to) { sum += RyGeImpCurve3d::length(from, to, tol); });
+    return sum;
+}
+
+std::vector<CurveSample> RyGeImpOffsetCurve3d::sampleByChordTolerance(double fromParam, double toParam,
+                                                                      double chordTol) const
+{
+    std::vector<CurveSample> samples;
+    ForEachStretch(*this, fromParam, toParam, [&](double from, double to) {
+        const std::vector<CurveSample> piece = RyGeImpCurve3d::sampleByChordTolerance(from, to, chordTol);
+        samples.insert(samples.end(), piece.begin() + (samples.empty() ? 0 : 1), piece.end());
+    });
+    return samples;
+}
+
+CurvePieces RyGeImpOffsetCurve3d::splitAtParam(double param) const
+{
+    const double tolerance = interval_.tolerance;
+    if ((interval_.boundedBelow && !(param - interval_.lower > tolerance)) ||
+        (interval_.boundedAbove && !(interval_.upper - param > tolerance)))
+        return {};
+    CurvePieces pieces(CopyOf<RyGeImpCurve3d>(*this), CopyOf<RyGeImpCurve3d>(*this));
+    RyGeInterval before = interval_, behind = interval_;
+    before.upper = behind.lower = param;
+    before.boundedAbove = behind.boundedBelow = true;
+    pieces.first->setInterval(before);
+    pieces.second->setInterval(behind);
+    return pieces;
+}
+
+std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpOffsetCurve3d::getComponentCurves() const
+{
+    const ResolvedOffset offset = ResolveOffsetBaseCurve(*this);
+    if (offset.base == nullptr) return {};
+    std::vector<std::unique_ptr<RyGeImpCurve3d>> components;
+    for (std::unique_ptr<RyGeImpCurve3d>& part : partOfBase()->getComponentCurves()) {
+        auto component = std::make_unique<RyGeImpOffsetCurve3d>(*part, offset.normal, offset.distance);
+        ReleaseIfUnowned(std::move(part));  // from here on it lives for its offset
+        component->transformBy(offset.transform);
+        if (!offset.sameSense) component->reverseParam();
+        components.push_back(std::move(component));
+    }
+    if (!offset.sameSense) std::ranges::reverse(components);
+    return components;
+}
+
+std::vector<double> RyGeImpOffsetCurve3d::getStretches() const
+{
+    std::vector<double> ends = getStretchesOfBase();
+    for (const RyGeInterval& backward : FindOffsetCuspParams(*this)) {
+        for (const double cusp : {backward.lower, backward.upper}) {
+            const auto place = std::ranges::lower_bound(ends, cusp);
+            if (place != ends.end() && *place != cusp) ends.insert(place, cusp);
+        }
+    }
+    return ends;
+}
+
+std::vector<double> RyGeImpOffsetCurve3d::getStretchesOfBase() const
+{
+    const ResolvedOffset offset = ResolveOffsetBaseCurve(*this);
+    if (offset.base == nullptr) return {interval_.lower, interval_.upper};
+    std::vector<double> ends = partOfBase()->getStretches();
+    for (double& end : ends)
+        end = offset.paramOf(end);
+    if (!offset.sameSense) std::ranges::reverse(ends);
+    ends.front() = interval_.lower;
+    ends.back() = interval_.upper;
+    return ends;
+}
+
+bool RyGeImpOffsetCurve3d::getOffsetSelfIntersections(double distance, const RyGeVector3d& normal,
+                                                      IntersectionRecordList& list, const RyGeTol& tol) const
+{
+    list.clear();
+    ResolvedOffset offset = ResolveOffsetBaseCurve(*this);
+    if (offset.base == nullptr) return false;
+    offset.moveOn(distance, normal.normalized());
+    IntersectionRecordList found;
+    partOfBase()->getOffsetSelfIntersections(offset.distance, offset.normal, found, tol);
+    for (int i = 0; i < found.recordCount(); ++i) {
+        IntersectionRecord record = found.getRecord(i);
+        record.point = offset.transform * record.point;
+        record.paramThis = offset.paramOf(record.paramThis);
+        record.paramOther = offset.paramOf(record.paramOther);
+        list.append(record);
+    }
+    return !list.isEmpty();
+}
+
+CurveOffset RyGeImpOffsetCurve3d::makeOffsetCurve(double distance, const RyGeVector3d& normal, OffsetCorner,
+                                                  const RyGeTol& tol) const
+{
+    auto offset = std::make_unique<RyGeImpOffsetCurve3d>(*this);
+    offset->own_.moveOn(distance, normal.normalized());
+    return BuildOffsetResult(*this, std::move(offset), tol);
+}
+
+const RyGeImpCurve3d* RyGeImpOffsetCurve3d::getLinkedCurve() const
+{
+    return ResolveOffsetBaseCurve(*this).base;
+}

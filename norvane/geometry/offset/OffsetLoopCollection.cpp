@@ -1,0 +1,271 @@
+#include <algorithm>
+#include <numeric>
+
+#include "norvane/geometry/composite/RyGeImpCompositeCurve3d.h"
+#include "norvane/geometry/offset/OffsetLoopGraph.h"
+
+using namespace Norvane::Ko::detail;
+
+namespace {
+
+/// Calls `visit(node)` for every node once, from `first` on along `next`.
+template <class Visit>
+void ForEachNode(OffsetLoopNode& first, const Visit& visit)
+{
+    OffsetLoopNode* node = &first;
+    do {
+        visit(*node);
+        node = node->next;
+    } while (node != &first);
+}
+
+/// Calls `visit(node)` for every node at the same point.
+template <class Visit>
+void ForEachInRing(const OffsetLoopNode& first, const Visit& visit)
+{
+    const OffsetLoopNode* node = &first;
+    do {
+        visit(*node);
+        node = node->ring;
+    } while (node != &first);
+}
+
+/// Drops the span before a node, and as long as the outline doesn't meet itself, also those before that.
+void DropBefore(OffsetLoopNode& node)
+{
+    for (OffsetLoopNode* r = node.prev;; r = r->prev) {
+        r->keepAfter = false;
+        if (node.isFreeNode() || !r->isFreeNode() || (r != &node && node.isInRingOf(*r))) return;
+        r->keepBefore = false;
+        if (r->prev == node.prev) return;
+    }
+}
+
+void DropAfter(OffsetLoopNode& node)
+{
+    for (OffsetLoopNode* r = node.next;; r = r->next) {
+        r->keepBefore = false;
+        if (node.isFreeNode() || !r->isFreeNode() || (r != &node && node.isInRingOf(*r))) return;
+        r->keepAfter = false;
+        if (r->next == node.next) return;
+    }
+}
+
+}  // namespace
+
+void OffsetLoopGraph::applyWindingCounts()
+{
+    int level = 0, highest = -1;
+    ForEachNode(firstNode(), [&](OffsetLoopNode& node) {
+        level += node.winding;
+        node.winding = level;
+        highest = std::max(highest, level);
+    });
+    // Counts that don't come out even tell nothing. Neither do those of an open curve, of which the part that
+    // only closes the outline has loops of its own.
+    if (level != 0 || outline_.removal) return;
+    ForEachNode(firstNode(), [&](OffsetLoopNode& node) {
+        if (node.winding < highest) node.keepAfter = node.next->keepBefore = false;
+    });
+}
+
+void OffsetLoopGraph::removeLoops()
+{
+    applyWindingCounts();
+    ForEachNode(firstNode(), [&](OffsetLoopNode& node) {
+        if (!node.keepBefore) DropBefore(node);
+        if (!node.keepAfter) DropAfter(node);
+        if (!outline_.removal) return;
+        const auto& [lower, upper, tolerance, boundedAbove, boundedBelow] = *outline_.removal;
+        if (node.dropAfterMark) {
+            node.keepAfter = false;
+        } else if (node.dropBeforeMark) {
+            node.keepBefore = false;
+        } else if (node.param >= lower - tolerance && node.param <= upper + tolerance) {
+            node.keepAfter = node.keepBefore = false;
+        }
+    });
+}
+
+void OffsetLoopGraph::keepSpansAwayFrom(const RyGeImpCurve3d& original)
+{
+    const double distance = std::abs(outline_.distance),
+                 nearest = distance - 1e-9 * distance - 10.0 * tol_.pointTol;
+    ForEachNode(firstNode(), [&](OffsetLoopNode& node) {
+        const bool isSpan = node.next->param > node.param;
+        const RyGePoint3d middle = outline_.curve->evalPoint(std::midpoint(node.param, node.next->param));
+        node.keepAfter = node.next->keepBefore = isSpan && original.distanceToPoint(middle) >= nearest;
+        node.mate = nullptr;
+    });
+}
+
+namespace {
+
+/// The node at the same point from which a span goes on in the given direction; null when there is none.
+/// Where two spans share a stretch, it is the one of the way that was there first.
+OffsetLoopNode* ChooseContinuation(OffsetLoopNode& node, bool forward)
+{
+    OffsetLoopNode* member = &node;
+    while (!(forward ? member->keepAfter : member->keepBefore)) {
+        member = member->ring;
+        if (member == &node) return nullptr;
+    }
+    OffsetLoopNode* mate = member->mate;
+    const bool mateGoesAlong = mate != nullptr && (forward ? mate->keepAfter && mate->overlapAfter
+                                                           : mate->keepBefore && mate->overlapBefore);
+    return mateGoesAlong && member->isSecondMate && !mate->isSecondMate ? mate : member;
+}
+
+/// Takes the span behind a node, or before it, out of the rest, with the one that runs along it. Answers the
+/// other end.
+OffsetLoopNode& UseSpan(OffsetLoopNode& node, bool forward)
+{
+    if (forward) {
+        node.keepAfter = node.next->keepBefore = false;
+        if (node.mate != nullptr && node.overlapAfter)
+            node.mate->keepAfter = node.mate->next->keepBefore = false;
+        return *node.next;
+    }
+    node.keepBefore = node.prev->keepAfter = false;
+    if (node.mate != nullptr && node.overlapBefore)
+        node.mate->keepBefore = node.mate->prev->keepAfter = false;
+    return *node.prev;
+}
+
+}  // namespace
+
+OffsetLoopNode* OffsetLoopGraph::pickStartNode()
+{
+    OffsetLoopNode *boundary = nullptr, *lastAfter = nullptr, *lastBefore = nullptr;
+    for (auto& [param, node] : nodes_) {
+        if (node.boundary && node.keepAfter) return &node;
+        if (node.boundary && node.keepBefore) boundary = &node;
+        if (node.keepAfter) lastAfter = &node;
+        if (node.keepBefore) lastBefore = &node;
+    }
+    if (boundary != nullptr) return boundary;
+    return lastAfter != nullptr ? lastAfter : lastBefore;
+}
+
+void OffsetLoopGraph::appendSpan(Chain& chain, const Span& span)
+{
+    span.from->placeInChain = static_cast<int>(chain.size());
+    chain.push_back(span);
+}
+
+OffsetLoopGraph::Chain OffsetLoopGraph::cutChain(Chain& chain, std::size_t from)
+{
+    const Chain rest(chain.begin() + from, chain.end());
+    chain.resize(from);
+    for (const Span& span : rest)
+        span.from->placeInChain = OffsetLoopNode::notInChain;
+    return rest;
+}
+
+void OffsetLoopGraph::traceChain(OffsetLoopNode& start, bool forward, Chain& chain, Curves& curves)
+{
+    OffsetLoopNode* node = ChooseContinuation(start, forward);
+    while (node != nullptr) {
+        OffsetLoopNode& end = UseSpan(*node, forward);
+        appendSpan(chain, {node, &end});
+        int closedAt = OffsetLoopNode::notInChain;
+        ForEachInRing(
+            end, [&](const OffsetLoopNode& member) { closedAt = std::min(closedAt, member.placeInChain); });
+        if (closedAt != OffsetLoopNode::notInChain) {
+            if (auto curve = buildCurve(cutChain(chain, closedAt))) curves.push_back(std::move(curve));
+            if (chain.empty()) return;
+        }
+        node = ChooseContinuation(end, forward);
+    }
+}
+
+std::vector<std::unique_ptr<RyGeImpCurve3d>> OffsetLoopGraph::collectCurves()
+{
+    Curves curves;
+    Chain chain;
+    bool hasOpenChain = false, isEmpty = true;
+    while (OffsetLoopNode* start = pickStartNode()) {
+        isEmpty = false;
+        const bool forward = start->keepAfter;
+        traceChain(*start, forward, chain, curves);
+        if (!chain.empty() && outline_.removal) {
+            // An open curve has ends: go on from the start the other way.
+            Chain reversed = cutChain(chain, 0);
+            std::ranges::reverse(reversed);
+            for (const Span& span : reversed)
+                appendSpan(chain, {span.to, span.from});
+            traceChain(*start, !forward, chain, curves);
+        }
+        if (chain.empty()) continue;
+        const Chain open = cutChain(chain, 0);
+        if (!outline_.removal) {
+            hasOpenChain = true;
+        } else if (auto curve = buildCurve(open)) {
+            curves.push_back(std::move(curve));
+        }
+    }
+    lostItsWay_ = (hasOpenChain || isEmpty) && !outline_.removal && !hasSharedStretches_;
+    return curves;
+}
+
+namespace {
+
+/// Goes on with what a curve is between two parameters, backwards when `from` is the greater one.
+void AppendPart(RyGeImpCompositeCurve3d& result, const RyGeImpCurve3d& curve, double from, double to)
+{
+    std::unique_ptr<RyGeImpCurve3d> part = CopyOf<RyGeImpCurve3d>(curve);
+    part->setInterval({std::min(from, to), std::max(from, to)}, false);
+    if (from > to) part->reverseParam();
+    result.append(std::move(part));
+}
+
+void AppendPartOfComposite(RyGeImpCompositeCurve3d& result, const RyGeImpCompositeCurve3d& curve, double from,
+                           double to)
+{
+    const RyGeImpCompositeCurve3d::Place start = curve.placeOf(from), end = curve.placeOf(to);
+    const int step = from > to ? -1 : 1;
+    for (int i = start.component;; i += step) {
+        const RyGeInterval whole = curve.componentAt(i).getInterval();
+        AppendPart(result, curve.componentAt(i),
+                   i == start.component ? start.parameter : (step > 0 ? whole.lower : whole.upper),
+                   i == end.component ? end.parameter : (step > 0 ? whole.upper : whole.lower));
+        if (i == end.component) return;
+    }
+}
+
+}  // namespace
+
+std::unique_ptr<RyGeImpCurve3d> OffsetLoopGraph::buildCurve(const Chain& chain) const
+{
+    // Spans that follow each other on the outline become one run.
+    struct Run {
+        double from, to;
+    };
+    std::vector<Run> runs;
+    const double sameParam = 1e-9 * (interval_.upper - interval_.lower);
+    const auto goesOn = [&](double end, double start) { return std::abs(end - start) <= sameParam; };
+    for (const auto& [from, to] : chain) {
+        if (!runs.empty() && goesOn(runs.back().to, from->param)) {
+            runs.back().to = to->param;
+        } else {
+            runs.push_back({from->param, to->param});
+        }
+    }
+    if (runs.size() > 1 && goesOn(runs.back().to, runs.front().from)) {
+        runs.front().from = runs.back().from;
+        runs.pop_back();
+    }
+
+    auto result = std::make_unique<RyGeImpCompositeCurve3d>();
+    for (const auto& [from, to] : runs) {
+        if (outline_.curve->isKindOf(EntityKind::compositeCurve, false)) {
+            AppendPartOfComposite(*result, static_cast<const RyGeImpCompositeCurve3d&>(*outline_.curve), from,
+                                  to);
+        } else {
+            AppendPart(*result, *outline_.curve, from, to);
+        }
+    }
+    if (result->componentCount() == 0) return nullptr;
+    if (result->componentCount() == 1) return CopyOf<RyGeImpCurve3d>(result->componentAt(0));
+    return result;
+}

@@ -1,0 +1,518 @@
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "norvane/geometry/composite/RyGeImpCompositeCurve3d.h"
+#include "norvane/geometry/curves/ClosestPoints.h"
+#include "norvane/geometry/curves/IntersectionRecordList.h"
+#include "norvane/geometry/intersection/CurveIntersection.h"
+#include "norvane/geometry/intersection/CurvePairSolver.h"
+#include "norvane/geometry/kernel/BoundBlock.h"
+#include "norvane/geometry/offset/OffsetLoopGraph.h"
+#include "norvane/geometry/offset/RyGeImpOffsetCurve3d.h"
+
+using namespace Norvane::Ko::detail;
+using namespace IntersectionCode;
+
+namespace {
+
+/// Makes two nodes partners at one point.
+void JoinRings(OffsetLoopNode& a, OffsetLoopNode& b)
+{
+    if (b.isInRingOf(a)) return;
+    OffsetLoopNode* last = &b;
+    while (last->ring != &b)
+        last = last->ring;
+    last->ring = a.ring;
+    a.ring = &b;
+}
+
+/// `a` and `b` lie at the same end of a stretch that the outline runs along twice. Run along in opposite
+/// directions it is dropped; in the same direction, both ways stay or go together.
+void LinkOverlapMates(OffsetLoopNode& a, OffsetLoopNode& b, const OverlapRecord& overlap, const RyGeTol& tol)
+{
+    a.mate = &b;
+    b.mate = &a;
+    const bool same = overlap.sameDirection;
+    if (!a.point.isEqualTo(overlap.start, tol)) {
+        a.overlapBefore = true;
+        (same ? b.overlapBefore : b.overlapAfter) = true;
+        bool& keepB = same ? b.keepBefore : b.keepAfter;
+        a.keepBefore = keepB = same && a.keepBefore && keepB;
+    }
+    if (!a.point.isEqualTo(overlap.end, tol)) {
+        a.overlapAfter = true;
+        (same ? b.overlapAfter : b.overlapBefore) = true;
+        bool& keepB = same ? b.keepAfter : b.keepBefore;
+        a.keepAfter = keepB = same && a.keepAfter && keepB;
+    }
+}
+
+/// A part of the outline and the box around it.
+struct Piece {
+    RyGeInterval range;
+    RyGePoint3d min, max;
+
+    double width() const { return range.upper - range.lower; }
+};
+
+bool MayMeet(const Piece& a, const Piece& b)
+{
+    return a.min.x <= b.max.x && b.min.x <= a.max.x && a.min.y <= b.max.y && b.min.y <= a.max.y &&
+           a.min.z <= b.max.z && b.min.z <= a.max.z;
+}
+
+/// Moves apart the parts of two neighbouring pieces, which would otherwise meet at their joint.
+void PullApart(RyGeInterval& before, RyGeInterval& behind)
+{
+    constexpr double gap = 0.001;  // of each
+    before.upper -= gap * (before.upper - before.lower);
+    behind.lower += gap * (behind.upper - behind.lower);
+}
+
+/// A stretch that runs backwards between two cusps, and the pieces that end and begin there.
+struct CuspPair {
+    Piece stretch;
+    int before = none;
+    int after = none;
+
+    // The crossings of the two pieces that are nearest to the cusps, with the code of the piece.
+    double lo = -HUGE_VAL, hi = HUGE_VAL;
+    int codeLo = noCommonPlane, codeHi = noCommonPlane;
+
+    static constexpr int none = -1;
+};
+
+class PieceIntersector {
+public:
+    PieceIntersector(OffsetLoopGraph& graph, const OffsetOutline& outline, const RyGeTol& tol)
+        : graph_(graph),
+          outline_(outline),
+          curve_(*outline.curve),
+          interval_(curve_.getInterval()),
+          toTheLeft_(outline.distance > 0.0),
+          tol_(tol)
+    {
+        if (curve_.isKindOf(EntityKind::compositeCurve, false))
+            composite_ = static_cast<const RyGeImpCompositeCurve3d*>(&curve_);
+    }
+
+    /// Whether the outline runs along a stretch twice.
+    bool run()
+    {
+        makePieces();
+        meetPieces();
+        meetCuspStretches();
+        linkNodesInOverlaps();
+        if (outline_.removal) markEndsOfRemoval();
+        for (int k = 0; k < keptCusps_; ++k)
+            removeSwallowtail(cusps_[k]);
+        if (composite_ != nullptr) removeLoopArcs();
+        return !overlaps_.empty();
+    }
+
+private:
+    Piece pieceOver(double from, double to) const
+    {
+        Piece piece = {{from, to}, {}, {}};
+        RyGeBoundBlockGetMinMax(curve_.boundBlockOverInterval(piece.range, false), piece.min, piece.max);
+        return piece;
+    }
+
+    /// Whether there is something of the outline between two of its parameters: a cusp can lie at its start
+    /// or end.
+    bool isPiece(double from, double to) const
+    {
+        constexpr double shortest = 0.001;  // of the outline
+        return to - from > shortest * (interval_.upper - interval_.lower) ||
+               !curve_.evalPoint(from).isEqualTo(curve_.evalPoint(to));
+    }
+
+    void makePieces()
+    {
+        double from = interval_.lower;
+        for (const RyGeInterval& backward : outline_.backward) {
+            CuspPair pair = {pieceOver(backward.lower, backward.upper)};
+            if (!cusps_.empty() || isPiece(from, backward.lower)) {
+                pair.before = static_cast<int>(pieces_.size());
+                if (!cusps_.empty()) cusps_.back().after = pair.before;
+                pieces_.push_back(pieceOver(from, backward.lower));
+            }
+            cusps_.push_back(pair);
+            from = backward.upper;
+        }
+        keptCusps_ =
+            static_cast<int>(std::ranges::count_if(outline_.backward, [this](const RyGeInterval& backward) {
+                return !outline_.removal || backward.upper <= outline_.removal->lower;
+            }));
+        const int last = static_cast<int>(pieces_.size());
+        if (cusps_.empty() || isPiece(from, interval_.upper)) {
+            pieces_.push_back(pieceOver(from, interval_.upper));
+            if (!cusps_.empty()) cusps_.back().after = last;
+        }
+        // What ends at the seam goes on behind it.
+        if (cusps_.empty() || pieces_.empty()) return;
+        if (cusps_.front().before == CuspPair::none)
+            cusps_.front().before = static_cast<int>(pieces_.size()) - 1;
+        if (cusps_.back().after == CuspPair::none) cusps_.back().after = 0;
+    }
+
+    /// Fills `meetings_` with what two parts of the outline have in common.
+    void intersect(const RyGeInterval& a, const RyGeInterval& b)
+    {
+        meetings_.clear();
+        if (composite_ != nullptr || !RyGeIntervalEquals(a, b)) {
+            curve_.getSelfIntersections(a, b, outline_.normal, meetings_, tol_);
+        } else if (curve_.isKindOf(EntityKind::offsetCurve, false)) {
+            FindOffsetSelfIntersections(curve_, a, outline_.normal, meetings_, tol_);
+        }
+    }
+
+    void meetPieces()
+    {
+        const int count = static_cast<int>(pieces_.size());
+        for (int i = 0; i < count; ++i) {
+            for (int j = i; j < count; ++j) {
+                if (!MayMeet(pieces_[i], pieces_[j])) continue;
+                intersect(pieces_[i].range, pieces_[j].range);
+                for (int k = 0; k < meetings_.recordCount(); ++k) {
+                    const IntersectionRecord record = codedAtCusps(meetings_.getRecord(k), i, j);
+                    if (isSeam(record)) continue;
+                    addMeeting(record, true);
+                    noteNearestCrossings(record, i, j);
+                }
+                for (int k = 0; k < meetings_.overlapCount(); ++k)
+                    addOverlap(meetings_.getOverlap(k));
+            }
+        }
+    }
+
+    /// The joint of the outline's end with its start. A contact there is found a little off it.
+    bool isSeam(const IntersectionRecord& record) const
+    {
+        const double nearEnd = 1e-6 * (interval_.upper - interval_.lower);
+        const auto [first, last] = std::minmax(record.paramThis, record.paramOther);
+        return first - interval_.lower < nearEnd && interval_.upper - last < nearEnd;
+    }
+
+    /// A tiny swallowtail is crossed at its cusps, where tangents mean nothing. How it is crossed is clear.
+    IntersectionRecord codedAtCusps(IntersectionRecord record, int i, int j) const
+    {
+        const int codeBefore = toTheLeft_ ? crossingPositive : crossingNegative;
+        const int codeAfter = toTheLeft_ ? crossingNegative : crossingPositive;
+        for (const CuspPair& pair : cusps_) {
+            const double near = 0.01 * pair.stretch.width();
+            const auto lieAtCusps = [&](double before, double after) {
+                return std::abs(before - pair.stretch.range.lower) < near &&
+                       std::abs(after - pair.stretch.range.upper) < near;
+            };
+            if (pair.before == i && pair.after == j && lieAtCusps(record.paramThis, record.paramOther)) {
+                record.codeThis = codeBefore;
+                record.codeOther = codeAfter;
+            } else if (pair.before == j && pair.after == i && lieAtCusps(record.paramOther, record.paramThis))
+            {
+                record.codeThis = codeAfter;
+                record.codeOther = codeBefore;
+            }
+        }
+        return record;
+    }
+
+    void addMeeting(const IntersectionRecord& record, bool maySurvive)
+    {
+        OffsetLoopNode& a = graph_.findOrAddNode(record.point, record.paramThis);
+        OffsetLoopNode& b = graph_.findOrAddNode(record.point, record.paramOther, &a);
+        if (!maySurvive) a.keepAfter = a.keepBefore = b.keepAfter = b.keepBefore = false;
+        a.applyCode(record.codeThis, toTheLeft_, b);
+        b.applyCode(record.codeOther, toTheLeft_, a);
+        JoinRings(a, b);
+    }
+
+    void noteNearestCrossings(const IntersectionRecord& record, int i, int j)
+    {
+        const auto note = [](CuspPair& pair, double before, int codeBefore, double after, int codeAfter) {
+            if (before > pair.lo) {
+                pair.lo = before;
+                pair.codeLo = codeBefore;
+            }
+            if (after < pair.hi) {
+                pair.hi = after;
+                pair.codeHi = codeAfter;
+            }
+        };
+        for (CuspPair& pair : cusps_) {
+            if (pair.before == i && pair.after == j)
+                note(pair, record.paramThis, record.codeThis, record.paramOther, record.codeOther);
+            if (pair.before == j && pair.after == i)
+                note(pair, record.paramOther, record.codeOther, record.paramThis, record.codeThis);
+        }
+    }
+
+    void addOverlap(const OverlapRecord& overlap)
+    {
+        const auto& [first, second] = std::tie(overlap.onThis, overlap.onOther);
+        const bool same = overlap.sameDirection;
+        const auto addEnd = [&](const RyGePoint3d& point, double onFirst, double onSecond) {
+            OffsetLoopNode& a = graph_.findOrAddNode(point, onFirst);
+            OffsetLoopNode& b = graph_.findOrAddNode(point, onSecond);
+            b.isSecondMate = true;
+            LinkOverlapMates(a, b, overlap, tol_);
+            JoinRings(a, b);
+            return std::pair(&a, &b);
+        };
+        const auto [a, b] = addEnd(overlap.start, first.lower, same ? second.lower : second.upper);
+        const auto [c, d] = addEnd(overlap.end, first.upper, same ? second.upper : second.lower);
+
+        // The ways may part on the other side than they met.
+        const int atStart = a->junctionCodeFrom(*b), otherAtStart = b->junctionCodeFrom(*a);
+        const int atEnd = c->junctionCodeFrom(*d), otherAtEnd = d->junctionCodeFrom(*c);
+        c->winding += crossingOverStretch(atStart, atEnd);
+        d->winding += same ? crossingOverStretch(otherAtStart, otherAtEnd)
+                           : crossingOverStretch(otherAtEnd, otherAtStart);
+        overlaps_.push_back(overlap);
+    }
+
+    /// What a shared stretch adds to the winding when the outline crosses itself by way of it.
+    int crossingOverStretch(int codeAtBegin, int codeAtEnd) const
+    {
+        const int sign = toTheLeft_ ? 1 : -1;
+        if (codeAtBegin == stretchBeginsPositive && codeAtEnd == stretchEndsPositive) return -sign;
+        if (codeAtBegin == stretchBeginsNegative && codeAtEnd == stretchEndsNegative) return sign;
+        return 0;
+    }
+
+    /// Where something crosses a stretch that runs backwards, nothing stays.
+    void meetCuspStretches()
+    {
+        const auto meet = [this](const RyGeInterval& a, const RyGeInterval& b) {
+            intersect(a, b);
+            for (int k = 0; k < meetings_.recordCount(); ++k)
+                addMeeting(meetings_.getRecord(k), false);
+        };
+        for (int k = 0; k < keptCusps_; ++k) {
+            const CuspPair& pair = cusps_[k];
+            for (int p = 0; p < static_cast<int>(pieces_.size()); ++p) {
+                if (!MayMeet(pair.stretch, pieces_[p])) continue;
+                RyGeInterval onStretch = pair.stretch.range, onPiece = pieces_[p].range;
+                if (pair.after == p) PullApart(onStretch, onPiece);
+                if (pair.before == p) PullApart(onPiece, onStretch);
+                meet(onStretch, onPiece);
+            }
+            for (int m = k + 1; m < keptCusps_; ++m) {
+                if (!MayMeet(pair.stretch, cusps_[m].stretch)) continue;
+                RyGeInterval first = pair.stretch.range, second = cusps_[m].stretch.range;
+                const bool meetAtSeam =
+                    !isPiece(interval_.lower, first.lower) && !isPiece(second.upper, interval_.upper);
+                if (meetAtSeam) PullApart(second, first);
+                meet(first, second);
+            }
+        }
+    }
+
+    /// Where a third way meets a shared stretch, its two nodes there are mates, too.
+    void linkNodesInOverlaps()
+    {
+        for (const OverlapRecord& overlap : overlaps_) {
+            const auto isWithin = [](const RyGeInterval& range, double t) {
+                return t >= range.lower - range.tolerance && t <= range.upper + range.tolerance;
+            };
+            graph_.forEachNodeWithin(overlap.onThis, [&](OffsetLoopNode& node) {
+                if (node.point.isEqualTo(overlap.start, tol_) || node.point.isEqualTo(overlap.end, tol_))
+                    return;
+                OffsetLoopNode* member = node.ring;
+                while (member != &node && !isWithin(overlap.onOther, member->param))
+                    member = member->ring;
+                if (member != &node) LinkOverlapMates(node, *member, overlap, tol_);
+            });
+        }
+    }
+
+    /// The part that may stay ends where the removal begins, or at the cusp before when it runs backwards to
+    /// there; and it begins at the start of the outline, or at the first cusp.
+    void markEndsOfRemoval()
+    {
+        const double lower = outline_.removal->lower;
+        const RyGePoint3d end = curve_.evalPoint(lower), start = curve_.evalPoint(outline_.removal->upper);
+        const RyGeInterval* lastCusps = keptCusps_ > 0 ? &cusps_[keptCusps_ - 1].stretch.range : nullptr;
+        const bool endsBackwards =
+            lastCusps != nullptr && end.isEqualTo(curve_.evalPoint(lastCusps->upper), tol_);
+        const double last = endsBackwards ? lastCusps->lower : lower;
+        OffsetLoopNode& lastNode = graph_.findOrAddNode(curve_.evalPoint(last), last);
+        lastNode.dropAfterMark |= lastNode.keepBefore;
+        lastNode.boundary = true;
+
+        if (keptCusps_ == 0) return;
+        const RyGeInterval& firstCusps = cusps_.front().stretch.range;
+        if (!start.isEqualTo(curve_.evalPoint(firstCusps.lower), tol_)) return;
+        OffsetLoopNode& firstNode =
+            graph_.findOrAddNode(curve_.evalPoint(firstCusps.upper), firstCusps.upper);
+        firstNode.dropBeforeMark |= firstNode.keepAfter;
+        firstNode.boundary = true;
+    }
+
+    void removeSwallowtail(const CuspPair& pair)
+    {
+        const auto& [from, to] = std::tie(pair.stretch.range.lower, pair.stretch.range.upper);
+        if (turnsSharply(pair)) markStretchRemoved(from, to);
+        if (pair.before == CuspPair::none || isCrossing(pair.codeLo, pair.codeHi)) return;
+        if (addMissedCrossing(pair)) markStretchRemoved(from, to);
+    }
+
+    /// Whether the original curve is bent clearly more than the offset can follow. Otherwise the stretch
+    /// between the cusps is so small that it doesn't matter.
+    bool turnsSharply(const CuspPair& pair) const
+    {
+        constexpr double slight = 0.01;  // of the distance
+        double middle = std::midpoint(pair.stretch.range.lower, pair.stretch.range.upper);
+        const RyGeImpCurve3d* curve = &curve_;
+        if (composite_ != nullptr) {
+            const RyGeImpCompositeCurve3d::Place place = composite_->placeOf(middle);
+            curve = &composite_->componentAt(place.component);
+            middle = place.parameter;
+        }
+        if (!curve->isKindOf(EntityKind::offsetCurve, false)) return true;
+        const ResolvedOffset offset =
+            ResolveOffsetBaseCurve(static_cast<const RyGeImpOffsetCurve3d&>(*curve));
+        std::array<RyGeVector3d, 2> derivatives;
+        offset.base->evalPointAndDerivs(offset.baseParamOf(middle), derivatives);
+        const auto& [first, second] = derivatives;
+        const double distance = std::abs(offset.distance), speed = first.length();
+        const double curvature = first.crossProduct(second).length() / (speed * speed * speed);
+        return !(distance - 1.0 / curvature <= slight * distance);
+    }
+
+    /// Whether a piece that ends at a cusp and the one that begins at the next cross in the way that closes
+    /// the loop between them.
+    bool isCrossing(int codeBefore, int codeAfter) const
+    {
+        const auto isPositive = [](int code) {
+            return code == crossingPositive || code == contactOnRight || code == stretchEndsPositive;
+        };
+        const auto isNegative = [](int code) {
+            return code == crossingNegative || code == contactOnLeft || code == stretchEndsNegative;
+        };
+        return toTheLeft_ ? isPositive(codeBefore) && isNegative(codeAfter)
+                          : isNegative(codeBefore) && isPositive(codeAfter);
+    }
+
+    /// The search can miss the crossing that closes a small loop. It lies near the place where the tangents
+    /// beside the two cusps cross.
+    bool addMissedCrossing(const CuspPair& pair)
+    {
+        RyGeInterval before = pieces_[pair.before].range, after = pieces_[pair.after].range;
+        const double margin = 0.01 * pair.stretch.width();
+        before = {before.lower + margin, before.upper - margin};
+        after = {after.lower + margin, after.upper - margin};
+        if (pair.before == pair.after) {
+            before.lower = std::lerp(before.lower, before.upper, 0.51);
+            after.upper = std::lerp(after.upper, after.lower, 0.51);
+        }
+        if (composite_ != nullptr) {
+            const int component = composite_->placeOf(before.upper).component;
+            if (composite_->placeOf(after.lower).component != component) return false;
+            before.lower = std::max(before.lower, composite_->breakAt(component));
+            after.upper = std::min(after.upper, composite_->breakAt(component + 1));
+        }
+
+        RyGeVector3d u, v;
+        const RyGePoint3d p = curve_.evalPointAndDerivs(before.upper, {&u, 1});
+        const RyGePoint3d q = curve_.evalPointAndDerivs(after.lower, {&v, 1});
+        const double cross = outline_.normal.dotProduct(u.crossProduct(v));
+        const double alongU = outline_.normal.dotProduct((q - p).crossProduct(v)) / cross;
+        const double alongV = outline_.normal.dotProduct((q - p).crossProduct(u)) / cross;
+        if (!(alongU < 0.0 && alongV > 0.0) || (cross > 0.0) != toTheLeft_) return false;
+
+        const RyGePoint3d near = p + alongU * u;
+        double onBefore =
+            RefineClosestPointParam(curve_, near, before.upper, before, RyGeDefaultTol.pointTol);
+        double onAfter = RefineClosestPointParam(curve_, near, after.lower, after, RyGeDefaultTol.pointTol);
+        CurveAt a = {curve_, {}}, b = {curve_, {}};
+        if (!SolveCurvePairInBox(a, b, 3, before, after, 1, onBefore, onAfter, tol_.pointTol)) return false;
+
+        const RyGePoint3d point = curve_.evalPoint(onBefore);
+        if (graph_.findNode(point, onBefore) != nullptr || graph_.findNode(point, onAfter) != nullptr)
+            return false;
+        const int codeBefore = toTheLeft_ ? crossingPositive : crossingNegative;
+        const int codeAfter = toTheLeft_ ? crossingNegative : crossingPositive;
+        addMeeting({point, onBefore, onAfter, codeBefore, codeAfter, tol_.pointTol}, true);
+        return true;
+    }
+
+    /// Drops all spans between two parameters, and those that lead there.
+    void markStretchRemoved(double from, double to)
+    {
+        const auto drop = [](OffsetLoopNode& node) { node.keepAfter = node.keepBefore = false; };
+        OffsetLoopNode& first = graph_.findOrAddNodeAt(from);
+        OffsetLoopNode& last = graph_.findOrAddNodeAt(to);
+        drop(first);
+        drop(last);
+        if (first.prev->isInRingOf(first) && first.prev->param > first.param) first.prev->keepBefore = false;
+        if (last.next->isInRingOf(last) && last.param > last.next->param) last.next->keepAfter = false;
+        for (OffsetLoopNode* node = first.next; node != &last; node = node->next) {
+            OffsetLoopNode* member = node;
+            do {
+                drop(*member);
+                member = member->ring;
+            } while (member != node);
+        }
+    }
+
+    /// The arcs that the offset has put between pieces that cross belong to loops.
+    void removeLoopArcs()
+    {
+        const double shortest = 1e-4 * std::abs(outline_.distance);
+        const auto isShort = [&](int i) {
+            return composite_->breakAt(i + 1) - composite_->breakAt(i) <= shortest;
+        };
+        for (int i = 0; i < composite_->componentCount(); ++i) {
+            if (composite_->markAt(i) == ComponentMark::loopArc && !isShort(i))
+                markStretchRemoved(composite_->breakAt(i), composite_->breakAt(i + 1));
+        }
+        for (int i = 0; i < composite_->componentCount(); ++i) {
+            if (composite_->markAt(i) == ComponentMark::loopArc && isShort(i)) bridgeShortComponent(i);
+        }
+    }
+
+    /// Leads past a loop arc that is too short for its neighbours to cross: they run over its ends.
+    void bridgeShortComponent(int i)
+    {
+        const double start = composite_->breakAt(i), end = composite_->breakAt(i + 1);
+        const auto placeOn = [&](int neighbour, const RyGePoint3d& point) -> std::optional<double> {
+            double t;
+            if (neighbour < 0 || neighbour >= composite_->componentCount() ||
+                !composite_->componentAt(neighbour).isOnWithParam(point, t, tol_))
+                return std::nullopt;
+            return composite_->paramAt(neighbour, t);
+        };
+        const auto join = [&](const RyGePoint3d& point, double from, double to) {
+            OffsetLoopNode& a = graph_.findOrAddNode(point, from);
+            OffsetLoopNode& b = graph_.findOrAddNode(point, to, &a);
+            JoinRings(a, b);
+            return std::pair(&a, &b);
+        };
+        const RyGePoint3d startPoint = curve_.evalPoint(start), endPoint = curve_.evalPoint(end);
+        if (const auto t = placeOn(i - 1, endPoint)) join(endPoint, *t, end).second->keepBefore = false;
+        if (const auto t = placeOn(i + 1, startPoint)) join(startPoint, start, *t).first->keepAfter = false;
+    }
+
+    OffsetLoopGraph& graph_;
+    const OffsetOutline& outline_;
+    const RyGeImpCurve3d& curve_;
+    const RyGeImpCompositeCurve3d* composite_ = nullptr;
+    const RyGeInterval interval_;
+    const bool toTheLeft_;
+    const RyGeTol tol_;
+
+    std::vector<Piece> pieces_;
+    std::vector<CuspPair> cusps_;
+    int keptCusps_ = 0;  // those that lie before the removal
+    IntersectionRecordList meetings_;
+    std::vector<OverlapRecord> overlaps_;
+};
+
+}  // namespace
+
+void OffsetLoopGraph::intersectPieces()
+{
+    hasSharedStretches_ = PieceIntersector(*this, outline_, tol_).run();
+}

@@ -1,0 +1,288 @@
+#include "norvane/geometry/intersection/CurveIntersection.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+#include <numbers>
+#include <random>
+
+#include "norvane/geometry/arcs/RyGeImpEllipArc3d.h"
+#include "norvane/geometry/curves/CurvePairs.h"
+#include "norvane/geometry/intersection/RyGeImpCurveCurveInt3d.h"
+#include "norvane/geometry/lines/Lines.h"
+#include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
+
+using namespace Norvane::Ko::detail;
+
+namespace {
+
+constexpr RyGeVector3d up = {0.0, 0.0, 1.0};
+
+RyGeKnotVector EvenKnots(int count, int degree)
+{
+    std::vector<double> knots(degree, 0.0);
+    for (int i = 0; i <= count - degree; ++i)
+        knots.push_back(i);
+    knots.insert(knots.end(), degree, count - degree);
+    return RyGeKnotVector(std::move(knots));
+}
+
+RyGeImpNurbCurve3d Spline(const std::vector<RyGePoint3d>& points)
+{
+    const int degree = std::min<int>(3, static_cast<int>(points.size()) - 1);
+    return {degree, EvenKnots(static_cast<int>(points.size()), degree), points};
+}
+
+/// y = x^2 for x from -2 to 2, which is the parameter.
+RyGeImpNurbCurve3d Parabola()
+{
+    return {2, RyGeKnotVector({-2, -2, -2, 2, 2, 2}),
+            std::vector<RyGePoint3d>{{-2, 4, 0}, {0, -4, 0}, {2, 4, 0}}};
+}
+
+TEST(CurveIntersection, ParabolaAndLines)
+{
+    struct Crossing {
+        double x;
+        int codeThis, codeOther;
+    };
+    struct Case {
+        const char* what;
+        double slope, height;
+        std::vector<Crossing> crossings;
+    };
+    const Case cases[] = {
+        {"level", 0.0, 1.0, {{-1, 4, 8}, {1, 8, 4}}},
+        {"touching", 0.0, 0.0, {{0, 16, 32}}},
+        {"below", 0.0, -0.001, {}},
+        {"flat", 2.2431866524563917, -1.2483517544541365, {{1.0235125688, 4, 8}, {1.2196740837, 8, 4}}},
+    };
+    const RyGeImpNurbCurve3d parabola = Parabola();
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        const RyGeLine3d line({0, c.height, 0}, {1, c.height + c.slope, 0});
+        IntersectionRecordList list;
+        const bool isFound = IntersectCurvesGeneric(parabola, parabola.getInterval(), line,
+                                                    line.getInterval(), up, list, {1e-7, 1e-12});
+        EXPECT_EQ(isFound, !c.crossings.empty());
+        ASSERT_EQ(list.recordCount(), static_cast<int>(c.crossings.size()));
+        for (const Crossing& expected : c.crossings) {
+            int matches = 0;
+            for (int i = 0; i < list.recordCount(); ++i) {
+                const IntersectionRecord record = list.getRecord(i);
+                matches += std::abs(record.paramThis - expected.x) < 1e-6 &&
+                           record.codeThis == expected.codeThis && record.codeOther == expected.codeOther &&
+                           line.evalPoint(record.paramOther).distanceTo(record.point) < 1e-7;
+            }
+            EXPECT_EQ(matches, 1) << expected.x;
+        }
+    }
+}
+
+TEST(CurveIntersection, LongCurves)
+{
+    std::vector<RyGePoint3d> wave;
+    for (int i = 0; i <= 64; ++i)
+        wave.push_back({i / 8.0, std::sin(2.0 * std::numbers::pi * i / 8.0), 0.0});
+    const RyGeImpNurbCurve3d curve = Spline(wave);
+    const RyGeLine3d line({0, 0.5, 0}, {1, 0.5, 0});
+    IntersectionRecordList list;
+    IntersectCurvesGeneric(curve, curve.getInterval(), line, line.getInterval(), up, list, RyGeDefaultTol);
+    EXPECT_EQ(list.recordCount(), 16);
+}
+
+TEST(CurveIntersection, ALoopCrossesItself)
+{
+    // (t^2 - 1, t^3 - t)
+    const RyGeImpNurbCurve3d loop(
+        3, RyGeKnotVector({-1.5, -1.5, -1.5, -1.5, 1.5, 1.5, 1.5, 1.5}),
+        std::vector<RyGePoint3d>{{1.25, -1.875, 0}, {-1.75, 3.875, 0}, {-1.75, -3.875, 0}, {1.25, 1.875, 0}});
+    IntersectionRecordList list;
+    ASSERT_TRUE(FindOffsetSelfIntersections(loop, loop.getInterval(), up, list, RyGeDefaultTol));
+    ASSERT_EQ(list.recordCount(), 1);
+    EXPECT_LT(list.getRecord(0).point.distanceTo(RyGeOrigin3d), 1e-10);
+    EXPECT_NEAR(list.getRecord(0).paramThis, -1.0, 1e-10);
+    EXPECT_NEAR(list.getRecord(0).paramOther, 1.0, 1e-10);
+    EXPECT_FALSE(FindOffsetSelfIntersections(loop, {-0.9, 1.5}, up, list, RyGeDefaultTol));
+}
+
+/// Crossings of two chains of chords.
+int CountCrossings(const std::vector<RyGePoint3d>& a, const std::vector<RyGePoint3d>& b, bool isSameCurve)
+{
+    const auto side = [](const RyGePoint3d& p, const RyGePoint3d& q, const RyGePoint3d& r) {
+        return (q.x - p.x) * (r.y - p.y) - (q.y - p.y) * (r.x - p.x) > 0.0;
+    };
+    int count = 0;
+    for (std::size_t i = 1; i < a.size(); ++i) {
+        for (std::size_t j = isSameCurve ? i + 2 : 1; j < b.size(); ++j) {
+            count += side(a[i - 1], a[i], b[j - 1]) != side(a[i - 1], a[i], b[j]) &&
+                     side(b[j - 1], b[j], a[i - 1]) != side(b[j - 1], b[j], a[i]);
+        }
+    }
+    return count;
+}
+
+std::vector<RyGePoint3d> Chords(const RyGeImpCurve3d& curve)
+{
+    std::vector<RyGePoint3d> points;
+    for (const CurvePoint& sample : curve.samplePoints(1000))
+        points.push_back(sample.point);
+    return points;
+}
+
+TEST(CurveIntersection, AllCrossingsOfRandomSplinesAndNoneTwice)
+{
+    struct Case {
+        const char* what;
+        double size;
+        RyGePoint3d place;
+        RyGeVector3d normal;
+    };
+    const Case cases[] = {
+        {"near the origin", 1.0, {}, {0, 0, 1}},
+        {"small", 0.001, {}, {0, 0, 1}},
+        {"large", 1000.0, {}, {0, 0, 1}},
+        {"survey coordinates", 10.0, {500000, 5200000, 300}, {0, 0, 1}},
+        {"in a slanting plane", 1.0, {1, 2, 3}, {1, 2, 3}},
+    };
+    std::mt19937 random;
+    const auto fraction = [&random] { return static_cast<double>(random()) / 4294967296.0; };
+    for (const Case& c : cases) {
+        const RyGeVector3d u = c.normal.perpendicularVector().normalized();
+        const RyGeVector3d v = c.normal.normalized().crossProduct(u);
+        int wrong = 0, crossings = 0;
+        for (int run = 0; run < 40; ++run) {
+            std::vector<RyGePoint3d> flat[2], placed[2];
+            for (int k = 0; k < 2; ++k) {
+                for (int i = 0; i < 10; ++i) {
+                    flat[k].push_back({fraction(), fraction(), 0.0});
+                    placed[k].push_back(c.place + c.size * flat[k].back().x * u +
+                                        c.size * flat[k].back().y * v);
+                }
+            }
+            const RyGeImpNurbCurve3d a = Spline(placed[0]), b = Spline(placed[1]);
+            const auto chordsA = Chords(Spline(flat[0])), chordsB = Chords(Spline(flat[1]));
+            IntersectionRecordList list;
+            IntersectCurvesGeneric(a, a.getInterval(), b, b.getInterval(), c.normal, list, RyGeDefaultTol);
+            const int expected = CountCrossings(chordsA, chordsB, false);
+            crossings += expected;
+            wrong += list.recordCount() != expected;
+            FindOffsetSelfIntersections(a, a.getInterval(), c.normal, list, RyGeDefaultTol);
+            wrong += list.recordCount() != CountCrossings(chordsA, chordsA, true);
+        }
+        EXPECT_GT(crossings, 100) << c.what;
+        EXPECT_EQ(wrong, 0) << c.what;
+    }
+}
+
+TEST(CurveIntersection, EveryClassOfCurves)
+{
+    struct Case {
+        const char* what;
+        std::shared_ptr<RyGeImpCurve3d> a, b;
+        int records, overlaps;
+    };
+    const auto segment = [](const RyGePoint3d& from, const RyGePoint3d& to) {
+        return std::make_shared<RyGeSegment3d>(from, to);
+    };
+    const auto circle = [](const RyGePoint3d& centre, double radius) {
+        return std::make_shared<RyGeImpEllipArc3d>(centre, RyGeVector3d{1, 0, 0}, RyGeVector3d{0, 1, 0},
+                                                   radius, radius);
+    };
+    const RyGeKnotVector corner({0, 0, 1, 2, 2});
+    const auto bent = std::make_shared<RyGeImpNurbCurve3d>(
+        1, corner, std::vector<RyGePoint3d>{{0, 0, 0}, {4, 4, 0}, {8, 0, 0}});
+    const auto far = [](double x) { return RyGePoint3d{500000 + x, 5200000 + 3 * x, 300}; };
+    const Case cases[] = {
+        {"segments", segment({0, 0, 0}, {2, 2, 0}), segment({0, 2, 0}, {2, 0, 0}), 1, 0},
+        {"segments side by side", segment({0, 0, 0}, {2, 0, 0}), segment({0, 1, 0}, {2, 1, 0}), 0, 0},
+        {"a shared stretch far from the origin", segment(far(0), far(2.3)), segment(far(1.1), far(7)), 0, 1},
+        {"segment and circle", segment({-9, 0, 0}, {9, 0, 0}), circle({0, 0, 0}, 5), 2, 0},
+        {"circles", circle({0, 0, 0}, 5), circle({6, 0, 0}, 5), 2, 0},
+        {"touching circles", circle({0, 0, 0}, 5), circle({10, 0, 0}, 5), 1, 0},
+        {"circle and ellipse", circle({0, 0, 0}, 2),
+         std::make_shared<RyGeImpEllipArc3d>(RyGePoint3d{}, RyGeVector3d{1, 0, 0}, RyGeVector3d{0, 1, 0}, 3.0,
+                                             1.0),
+         4, 0},
+        {"through a corner", bent, segment({4, -1, 0}, {4, 9, 0}), 1, 0},
+        {"beside it", bent, segment({0, 3, 0}, {8, 3, 0}), 2, 0},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        for (const auto& [a, b] : {std::pair(c.a, c.b), std::pair(c.b, c.a)}) {
+            IntersectionRecordList list;
+            EXPECT_EQ(a->getIntersectionsWithCurve(*b, up, list), c.records + c.overlaps > 0);
+            ASSERT_EQ(list.recordCount(), c.records);
+            EXPECT_EQ(list.overlapCount(), c.overlaps);
+            EXPECT_FALSE(list.swapFlag());
+            for (int i = 0; i < list.recordCount(); ++i) {
+                const IntersectionRecord record = list.getRecord(i);
+                EXPECT_LT(a->evalPoint(record.paramThis).distanceTo(record.point), 1e-8);
+                EXPECT_LT(b->evalPoint(record.paramOther).distanceTo(record.point), 1e-8);
+            }
+        }
+    }
+}
+
+TEST(CurveIntersection, ASplineWithCornersCrossesItself)
+{
+    // A pentagram.
+    std::vector<RyGePoint3d> points;
+    for (int i = 0; i <= 5; ++i) {
+        const double turn = 0.8 * std::numbers::pi * i;
+        points.push_back({std::cos(turn), std::sin(turn), 0.0});
+    }
+    const RyGeImpNurbCurve3d star(1, RyGeKnotVector({0, 0, 1, 2, 3, 4, 5, 5}), points);
+    IntersectionRecordList list;
+    EXPECT_TRUE(star.getOffsetSelfIntersections(0.0, up, list));
+    ASSERT_EQ(list.recordCount(), 5);
+    for (int i = 0; i < 5; ++i)
+        EXPECT_NEAR(list.getRecord(i).point.distanceTo(RyGeOrigin3d), 0.3819660113, 1e-9);
+    EXPECT_TRUE(star.getIntersectionsWithCurve(star, up, list));
+    EXPECT_EQ(list.recordCount(), 5);
+}
+
+TEST(CurveIntersection, AnOffsetCrossesItselfWhereTheCurveIsTooNarrow)
+{
+    // The offsets of a parabola by 1 meet on its axis, at the two points whose normals are as long.
+    IntersectionRecordList list;
+    ASSERT_TRUE(Parabola().getOffsetSelfIntersections(1.0, up, list, {1e-9, 1e-12}));
+    ASSERT_EQ(list.recordCount(), 1);
+    const double x = std::sqrt(0.75);
+    EXPECT_NEAR(list.getRecord(0).paramThis, -x, 1e-8);
+    EXPECT_NEAR(list.getRecord(0).paramOther, x, 1e-8);
+    EXPECT_LT(list.getRecord(0).point.distanceTo({0, 1.25, 0}), 1e-8);
+    EXPECT_FALSE(Parabola().getOffsetSelfIntersections(-1.0, up, list));
+}
+
+TEST(CurveIntersection, ObjectFollowsItsCurves)
+{
+    auto a = std::make_unique<RyGeImpNurbCurve3d>(Parabola());
+    const RyGeLine3d line({0, 1, 0}, {1, 1, 0});
+    RyGeImpCurveCurveInt3d both(*a, line);
+    EXPECT_EQ(both.getRecords().recordCount(), 2);
+    EXPECT_TRUE(both.isOn({1, 1, 0}, {1e-7, 1e-12}));
+    const RyGeImpCurveCurveInt3d copy = both;
+    a->translateBy({0, 2, 0});
+    EXPECT_EQ(both.getRecords().recordCount(), 0);
+    a->translateBy({0, -5, 0});
+    EXPECT_NEAR(copy.getRecords().getRecord(1).point.x, 2.0, 1e-9);
+    a.reset();
+    EXPECT_TRUE(both.getRecords().isEmpty());
+    EXPECT_TRUE(copy.getRecords().isEmpty());
+}
+
+TEST(CurveIntersection, WhereProlongedCurvesMeet)
+{
+    const RyGeSegment3d east({0, 0, 0}, {3, 0, 0}), north({5, 2, 0}, {5, 6, 0}),
+        parallel({9, 1, 0}, {12, 1, 0});
+    const auto corner = IntersectExtendedCurves(east, north, 1.0, 0.0, up);
+    ASSERT_TRUE(corner);
+    EXPECT_LT(corner->onThis.point.distanceTo({5, 0, 0}), 1e-12);
+    EXPECT_NEAR(corner->onThis.parameter, 5.0 / 3.0, 1e-12);
+    EXPECT_FALSE(IntersectExtendedCurves(east, parallel, 1.0, 0.0, up));
+    EXPECT_FALSE(IntersectExtendedCurves(north, east, 1.0, 0.0, up));
+}
+
+}  // namespace

@@ -1,0 +1,202 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "norvane/geometry/arcs/Arcs.h"
+#include "norvane/geometry/composite/RyGeImpCompositeCurve3d.h"
+#include "norvane/geometry/lines/Lines.h"
+#include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
+#include "norvane/geometry/splines/RyGeImpPolyline3d.h"
+#include "tests/support/OffsetReference.h"
+#include "tests/support/RandomOutlines.h"
+
+using namespace Norvane::Ko::detail;
+
+namespace {
+
+constexpr double pi = std::numbers::pi;
+constexpr RyGeVector3d up = {0, 0, 1};
+
+using Curve = std::shared_ptr<RyGeImpCurve3d>;
+
+Curve Path(std::vector<RyGePoint3d> points)
+{
+    return std::make_shared<RyGeImpPolyline3d>(points);
+}
+
+Curve Polygon(std::vector<RyGePoint3d> points)
+{
+    points.push_back(points.front());
+    return Path(points);
+}
+
+/// A circle of radius 5 in four arcs, of which two are longer than the others, about other centres.
+Curve FlatCircle(double excess)
+{
+    const auto corner = [](int quarter) {
+        const double angle = pi / 4 + pi / 2 * quarter;
+        return RyGePoint3d{5 * std::cos(angle), 5 * std::sin(angle), 0};
+    };
+    auto circle = std::make_shared<RyGeImpCompositeCurve3d>();
+    const double halfAngles[] = {pi / 4 - excess, pi / 4, pi / 4 + excess, pi / 4};
+    for (int i = 0; i < 4; ++i) {
+        const RyGePoint3d from = corner(i), to = corner(i + 1), middle = from + 0.5 * (to - from);
+        const RyGeVector3d outward = (middle - RyGeOrigin3d).normalized();
+        const double half = 0.5 * from.distanceTo(to), radius = half / std::sin(halfAngles[i]);
+        const RyGePoint3d centre = middle - radius * std::cos(halfAngles[i]) * outward;
+        circle->append(RyGeCircularArc3d(centre, up, from - centre, radius, 0, 2 * halfAngles[i]));
+    }
+    return circle;
+}
+
+/// (t^2 - 1, t^3 - t) from -1 to 1: a drop that begins and ends at the origin.
+Curve Drop()
+{
+    const RyGePoint3d controls[] = {{0, 0, 0}, {-4.0 / 3, 4.0 / 3, 0}, {-4.0 / 3, -4.0 / 3, 0}, {0, 0, 0}};
+    return std::make_shared<RyGeImpNurbCurve3d>(controls);
+}
+
+/// A closed cubic with three bays.
+Curve Clover()
+{
+    std::vector<double> knots;
+    std::vector<RyGePoint3d> points;
+    for (int i = 0; i <= 40; ++i) {
+        const double a = 2 * pi * (i % 40) / 40;
+        const double r = 3 + 0.1204 * std::cos(2 * a + 0.8639) + 0.5982 * std::cos(3 * a + 3.826) +
+                         0.2536 * std::cos(5 * a + 0.8663);
+        points.push_back({2.2078 * r * std::cos(a), r * std::sin(a), 0});
+        knots.push_back(i);
+    }
+    return std::make_shared<RyGeImpNurbCurve3d>(3, RyGeKnotVector(knots), points);
+}
+
+TEST(JoinedOffsets, LengthsByFormula)
+{
+    const Curve square = Polygon({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}});
+    const Curve bay =
+        Polygon({{0, 0, 0}, {9, 0, 0}, {9, 6, 0}, {6, 6, 0}, {6, 2, 0}, {3, 2, 0}, {3, 6, 0}, {0, 6, 0}});
+    const Curve corridor = Polygon({{0, 0, 0},
+                                    {4, 0, 0},
+                                    {4, 1.5, 0},
+                                    {8, 1.5, 0},
+                                    {8, 0, 0},
+                                    {12, 0, 0},
+                                    {12, 4, 0},
+                                    {8, 4, 0},
+                                    {8, 2.5, 0},
+                                    {4, 2.5, 0},
+                                    {4, 4, 0},
+                                    {0, 4, 0}});
+    const auto dented = [](double depth) {
+        return Polygon({{0, 0, 0}, {5, -depth, 0}, {10, 0, 0}, {10, 6, 0}, {0, 6, 0}});
+    };
+    struct Case {
+        const char* what;
+        Curve curve;
+        double distance;
+        std::vector<double> lengths;
+        OffsetCorner corner = OffsetCorner::arc;
+        double accuracy = 1e-6;
+    };
+    const Case cases[] = {
+        {"into a square", square, 1, {32}},
+        {"around a square", square, -1, {40 + 2 * pi}},
+        {"around a square, chamfered", square, -1, {46.6274170}, OffsetCorner::chamfer},
+        {"around a square, extended", square, -1, {48}, OffsetCorner::extension},
+        {"to the middle of a square", square, 5, {}},
+        {"beyond the middle of a square", square, 6, {}},
+        {"around a bay", bay, -2, {42.9586189}},
+        {"around a bay, extended", bay, -2, {46}, OffsetCorner::extension},
+        {"corridor too narrow", corridor, 0.6, {11.3821329, 11.3821329}},
+        {"corridor exactly as wide as twice the distance", corridor, 0.5, {12.5707963, 12.5707963}},
+        {"nearly straight side 1e-3", dented(1e-3), 1, {24}, OffsetCorner::arc, 1e-3},
+        {"nearly straight side 1e-5", dented(1e-5), 1, {24}, OffsetCorner::arc, 1e-5},
+        {"nearly straight side 1e-7", dented(1e-7), 1, {24}, OffsetCorner::arc, 1e-7},
+        {"nearly straight side 1e-9", dented(1e-9), 1, {24}, OffsetCorner::arc, 1e-8},
+        {"into a circle of arcs 1e-3", FlatCircle(1e-3), 1, {8 * pi}, OffsetCorner::arc, 1e-2},
+        {"into a circle of arcs 1e-5", FlatCircle(1e-5), 1, {8 * pi}, OffsetCorner::arc, 1e-4},
+        {"into a circle of arcs 1e-7", FlatCircle(1e-7), 1, {8 * pi}, OffsetCorner::arc, 1e-6},
+        {"around a circle of arcs 1e-3", FlatCircle(1e-3), -1, {12 * pi}, OffsetCorner::arc, 1e-2},
+        {"around a circle of arcs 1e-5", FlatCircle(1e-5), -1, {12 * pi}, OffsetCorner::arc, 1e-4},
+        {"around a circle of arcs 1e-7", FlatCircle(1e-7), -1, {12 * pi}, OffsetCorner::arc, 1e-6},
+        {"around a drop", Drop(), -1, {8.9987772}},
+        {"into a drop", Drop(), 0.2, {1.3531192}},
+        {"far into a closed spline", Clover(), 2.463, {9.25}, OffsetCorner::arc, 0.01},
+        {"beside a segment", std::make_shared<RyGeSegment3d>(RyGePoint3d{}, RyGePoint3d{10, 0, 0}), 1, {10}},
+        {"no distance", square, 0, {40}},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        std::vector<double> lengths;
+        for (const auto& curve : c.curve->getJoinedOffsetCurves(c.distance, up, c.corner))
+            lengths.push_back(RyGeCurveLength(*curve));
+        EXPECT_EQ(lengths.size(), c.lengths.size());
+        lengths.resize(c.lengths.size());
+        for (std::size_t i = 0; i < lengths.size(); ++i)
+            EXPECT_NEAR(lengths[i], c.lengths[i], c.accuracy);
+    }
+}
+
+TEST(JoinedOffsets, RandomCurvesOfAllClasses)
+{
+    struct Class {
+        const char* what;
+        RandomOutlines::Curve (RandomOutlines::*make)(bool isClosed);
+    };
+    const Class classes[] = {
+        {"polyline", &RandomOutlines::polyline}, {"rounded polygon", &RandomOutlines::roundedPolygon},
+        {"spline", &RandomOutlines::spline},     {"spline with corners", &RandomOutlines::splineWithCorners},
+        {"ellipse", &RandomOutlines::ellipse},
+    };
+    struct Place {
+        const char* what;
+        double scale;
+        RyGeVector3d move;
+    };
+    const Place places[] = {
+        {"at the origin", 1, {}},
+        {"in map coordinates", 1, {500000, 5200000, 300}},
+        {"in kilometres", 0.001, {}},
+        {"in millimetres", 1000, {}},
+    };
+    for (const Class& c : classes) {
+        RandomOutlines next{std::mt19937(7)};
+        for (int i = 0; i < 12; ++i) {
+            const Place& place = places[i % 4];
+            SCOPED_TRACE(std::string(c.what) + " " + std::to_string(i) + " " + place.what);
+            const RandomOutlines::Curve curve = (next.*c.make)(i % 3 != 0);
+            curve->scaleBy(place.scale, {});
+            curve->translateBy(place.move);
+            const double distance = place.scale * next.between(0.3, 1.5) * (i % 2 == 0 ? 1 : -1);
+            const OffsetLeft expected = OffsetWithoutLoops(*curve, distance, up);
+            const auto original = CopyOf<RyGeImpCurve3d>(*curve);
+            const auto curves = curve->getJoinedOffsetCurves(distance, up);
+            EXPECT_TRUE(curve->isEqualTo(*original));
+            EXPECT_EQ(curves.size(), expected.curves);
+            double length = 0.0;
+            for (const auto& part : curves)
+                length += RyGeCurveLength(*part);
+            EXPECT_NEAR(length, expected.length, 0.01 * expected.length + 0.05 * place.scale);
+        }
+    }
+}
+
+TEST(JoinedOffsets, OutliveTheCurve)
+{
+    for (const bool withCorners : {false, true}) {
+        RandomOutlines next{std::mt19937(3)};
+        auto curve = withCorners ? next.splineWithCorners(true) : next.spline(true);
+        const auto curves = curve->getJoinedOffsetCurves(-0.5, up);
+        ASSERT_EQ(curves.size(), 1u);
+        const RyGeInterval interval = curves[0]->getInterval();
+        const RyGePoint3d middle = curves[0]->evalPoint(0.5 * (interval.lower + interval.upper));
+        curve->translateBy({100, 0, 0});
+        curve.reset();
+        const auto copy = CopyOf<RyGeImpCurve3d>(*curves[0]);
+        EXPECT_EQ(copy->evalPoint(0.5 * (interval.lower + interval.upper)), middle);
+    }
+}
+
+}  // namespace
