@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "norvane/Algorithm/plane/PlaneOutline.h"
+#include "norvane/Algorithm/plane/PlaneBoundary.h"
 #include "tests/support/Scenes.h"
 
 namespace Norvane::Ko {

@@ -3,6 +3,7 @@
 #include "norvane/Algorithm/building/HolePoints.h"
 #include "norvane/Algorithm/building/HoleRectangle.h"
 #include "norvane/Algorithm/building/PlanarPatch.h"
+#include "norvane/Algorithm/plane/CellRaster.h"
 #include "norvane/api/Buildings.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/numeric/PlaneFrame.h"
@@ -11,17 +12,6 @@
 namespace Norvane::Ko {
 
 namespace {
-
-/// The points along the rim of the hole. A side at 45 degrees to the cells that are searched leaves no trace
-/// in them; cells turned by as much see it best.
-std::vector<RyGePoint3d> FindRim(const std::vector<RyGePoint3d>& points, const detail::PlaneFrame& frame,
-                                 double cellSize)
-{
-    const detail::PlaneFrame turned = frame.diagonal();
-    const std::vector<RyGePoint2d> rim = detail::FindHolePoints(frame.project(points), cellSize);
-    const std::vector<RyGePoint2d> rimInTurned = detail::FindHolePoints(turned.project(points), cellSize);
-    return rim.size() >= rimInTurned.size() ? frame.lift(rim) : turned.lift(rimInTurned);
-}
 
 void WriteRectangle(const detail::HoleRectangle& rectangle, const detail::PlaneFrame& frame,
                     HoleInfoResult& result)
@@ -48,7 +38,10 @@ ErrorCode ExtractHole(PCDataHandle& handle, const HoleInfoOption& option, HoleIn
     const detail::PlaneFrame frame(patch->plane.centre, patch->plane.normal);
     request.progress().setProgress(0.5);
     if (request.isCancelled()) return ErrorCode::Cancelled;
-    const std::vector<RyGePoint3d> rim = FindRim(patch->points, frame, option.cellFactor * patch->spacing);
+    const std::vector<RyGePoint3d> rim =
+        detail::RimInBetterGrid(patch->points, frame, [&](const std::vector<RyGePoint2d>& points) {
+            return detail::FindHolePoints(points, option.cellFactor * patch->spacing);
+        });
     if (request.isCancelled()) return ErrorCode::Cancelled;
     if (rim.empty()) return ErrorCode::Failed;
     result.points = ToPoint3dVector(rim);

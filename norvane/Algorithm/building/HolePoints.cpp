@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
-#include <cstdlib>
 #include <utility>
 
 #include "norvane/Algorithm/plane/CellRaster.h"
@@ -102,12 +101,7 @@ private:
     bool isEdge(int cell) const
     {
         constexpr int leastResponse = 3;
-        const auto lineOfThree = [&](int middle, int step) {
-            return isSolid(middle - step) + 2 * isSolid(middle) + isSolid(middle + step);
-        };
-        const auto [left, right, below, above] = neighboursOf(cell);
-        return std::abs(lineOfThree(below, 1) - lineOfThree(above, 1)) >= leastResponse ||
-               std::abs(lineOfThree(left, rowLength_) - lineOfThree(right, rowLength_)) >= leastResponse;
+        return EdgeStrength([this](int i) { return isSolid(i); }, cell, rowLength_) >= leastResponse;
     }
 
     int rowLength_;

@@ -1,5 +1,5 @@
 #include "norvane/Algorithm/plane/AutoPlaneDetectHandle.h"
-#include "norvane/Algorithm/plane/PlaneOutline.h"
+#include "norvane/Algorithm/plane/PlaneBoundary.h"
 #include "norvane/api/Buildings.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/operations/RequestFrame.h"

@@ -2,14 +2,16 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
+#include <cstdint>
 #include <numeric>
+#include <ranges>
 #include <span>
 #include <utility>
 
 #include "norvane/Algorithm/building/LineVotes.h"
 #include "norvane/Algorithm/segments/RegionGrowing.h"
 #include "norvane/core/fitting/LineFit2d.h"
+#include "norvane/core/grids/FilledCells.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/numeric/LineInPlane.h"
 
@@ -22,18 +24,14 @@ RyGeSegment2d Piece(const LineInPlane& line, double start, double end)
     return {line.at(start), line.at(end)};
 }
 
-/// The points in square tiles, by row and column.
-std::map<std::pair<double, double>, std::vector<RyGePoint2d>> TilesOf(const std::vector<RyGePoint2d>& points,
-                                                                      double size)
+FilledCells LayTiles(const std::vector<RyGePoint2d>& points, double side)
 {
     RyGePoint2d corner;
     if (!points.empty()) corner = points.front();
     for (const RyGePoint2d& p : points)
         corner = {std::min(corner.x, p.x), std::min(corner.y, p.y)};
-    std::map<std::pair<double, double>, std::vector<RyGePoint2d>> tiles;
-    for (const RyGePoint2d& p : points)
-        tiles[{std::floor((p.y - corner.y) / size), std::floor((p.x - corner.x) / size)}].push_back(p);
-    return tiles;
+    const auto positionOf = [&](std::size_t i) -> const RyGePoint2d& { return points[i]; };
+    return {std::views::iota(std::size_t{0}, points.size()), positionOf, corner, side};
 }
 
 /// The largest group of points that are connected over steps of at most `step`.
@@ -136,10 +134,13 @@ ErrorCode HoughWallLines(const std::vector<RyGePoint2d>& points, const WallLineO
 ErrorCode ExtractWallLines(const std::vector<RyGePoint2d>& points, const WallLineOption& option,
                            WallLines& lines, Progress& progress)
 {
-    const auto tiles = TilesOf(points, 8000.0 * option.spacing);
+    const FilledCells tiles = LayTiles(points, 8000.0 * option.spacing);
     Progress stage;
-    for (const auto& [place, pointsInTile] : tiles) {
-        progress.createSubProgress(1.0 / static_cast<double>(tiles.size()), stage);
+    for (const FilledCells::Cell& tile : tiles.cells()) {
+        std::vector<RyGePoint2d> pointsInTile;
+        for (const std::uint32_t i : tile.points)
+            pointsInTile.push_back(points[i]);
+        progress.createSubProgress(1.0 / static_cast<double>(tiles.cells().size()), stage);
         const ErrorCode code = HoughWallLines(pointsInTile, option, lines, stage);
         if (code != ErrorCode::Success) return code;
     }

@@ -57,10 +57,10 @@ ErrorCode RemoveHeightOutliers(std::span<PCPoint> records, Indices points, std::
     return ErrorCode::Success;
 }
 
-void TakeAllForGround(std::span<PCPoint> records, const PlanCells& cells,
+void TakeAllForGround(std::span<PCPoint> records, const FilledCells& cells,
                       std::vector<RyGePoint3d>& terrainPoints)
 {
-    for (const PlanCells::Cell& cell : cells.cells()) {
+    for (const FilledCells::Cell& cell : cells.cells()) {
         double lowest = std::numeric_limits<double>::infinity();
         for (const std::uint32_t i : cell.points) {
             records[i].classCode = groundClass;
@@ -90,7 +90,7 @@ struct Patch {
 /// of cells tells which points of the smaller ones may be ground.
 class SurfaceSearch {
 public:
-    SurfaceSearch(std::span<PCPoint> records, const PlanCells& cells)
+    SurfaceSearch(std::span<PCPoint> records, const FilledCells& cells)
         : records_(records), cells_(cells), patchOfCell_(cells.cells().size())
     {
     }
@@ -142,7 +142,7 @@ private:
         cornerPlaces_.clear();
         std::vector<FilledCells::Place> places;
         for (std::uint32_t i = 0; i < patchOfCell_.size(); ++i) {
-            const PlanCells::Cell& cell = cells_.cells()[i];
+            const FilledCells::Cell& cell = cells_.cells()[i];
             places.push_back({std::floor(cell.row / blockSide), std::floor(cell.column / blockSide), i});
         }
         const FilledCells blocks(std::move(places));
@@ -209,7 +209,7 @@ private:
     }
 
     std::span<PCPoint> records_;
-    const PlanCells& cells_;
+    const FilledCells& cells_;
     std::vector<std::size_t> patchOfCell_;
 
     // Of the current level.
@@ -251,7 +251,7 @@ ErrorCode FilterTile(std::span<PCPoint> records, std::span<const std::uint32_t> 
         points = kept;
     }
 
-    const PlanCells cells(records, points, option.cellSize);
+    const FilledCells cells = LayPlanCells(records, points, option.cellSize);
     if (!option.hierarchicalFiltering) {
         TakeAllForGround(records, cells, terrainPoints);
         return ErrorCode::Success;

@@ -16,11 +16,11 @@ using namespace detail;
 
 namespace {
 
-ErrorCode FilterTiles(std::span<PCPoint> records, const PlanCells& tiles, const GroundFilterOption& option,
+ErrorCode FilterTiles(std::span<PCPoint> records, const FilledCells& tiles, const GroundFilterOption& option,
                       std::vector<RyGePoint3d>& terrainPoints, Progress& progress)
 {
     const double pointCount = static_cast<double>(tiles.points().size());
-    for (const PlanCells::Cell& tile : tiles.cells()) {
+    for (const FilledCells::Cell& tile : tiles.cells()) {
         Progress part;
         progress.createSubProgress(static_cast<double>(tile.points.size()) / pointCount, part);
         if (part.isCancelled()) return ErrorCode::Cancelled;
@@ -44,7 +44,7 @@ ErrorCode LinearPredictGroundFilter::Filter(PCDataBase& data, Progress& progress
     const std::span<PCPoint> records = RecordsOf(data);
     std::vector<std::uint32_t> all(records.size());
     std::iota(all.begin(), all.end(), 0U);
-    const PlanCells tiles(records, all, option_.tileSize);
+    const FilledCells tiles = LayPlanCells(records, all, option_.tileSize);
     if (tiles.cells().empty()) return ErrorCode::Failed;
 
     Progress filtering;

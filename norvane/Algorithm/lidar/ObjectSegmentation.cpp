@@ -61,14 +61,14 @@ struct SegmenterOption {
 class LiDARObjectSegmenter {
 public:
     LiDARObjectSegmenter(std::span<const PCPoint> points, const SegmenterOption& option)
-        : points_(points), option_(option), tiles_(points, numbers(points.size()), tileSize())
+        : points_(points), option_(option), tiles_(LayPlanCells(points, numbers(points.size()), tileSize()))
     {
     }
 
     ErrorCode run(Progress& progress)
     {
         if (tiles_.cells().empty()) return ErrorCode::Failed;
-        for (const PlanCells::Cell& cell : tiles_.cells()) {
+        for (const FilledCells::Cell& cell : tiles_.cells()) {
             Progress part;
             progress.createSubProgress(
                 static_cast<double>(cell.points.size()) / static_cast<double>(tiles_.points().size()), part);
@@ -93,7 +93,7 @@ private:
     double tileSize() const { return voxelsAlongTile * option_.voxelSize; }
 
     /// All tiles reach down to the foot of the scan, so that their layers lie at the same heights.
-    ScanTile makeTile(const PlanCells::Cell& cell) const
+    ScanTile makeTile(const FilledCells::Cell& cell) const
     {
         std::vector<RyGePoint3d> points;
         points.reserve(cell.points.size());
@@ -108,7 +108,7 @@ private:
     }
 
     /// Keeps the search for ground off whatever stands on it, like flat roofs.
-    void markObjects(ScanTile& tile, const PlanCells::Cell& cell) const
+    void markObjects(ScanTile& tile, const FilledCells::Cell& cell) const
     {
         constexpr double highestGround = 0.5;
         for (std::size_t i = 0; i < cell.points.size(); ++i) {
@@ -119,7 +119,7 @@ private:
         }
     }
 
-    ErrorCode segmentTile(const PlanCells::Cell& cell, Progress& progress)
+    ErrorCode segmentTile(const FilledCells::Cell& cell, Progress& progress)
     {
         if (progress.isCancelled()) return ErrorCode::Cancelled;
         ScanTile tile = makeTile(cell);
@@ -141,7 +141,7 @@ private:
     }
 
     /// From places in a tile to those among all points.
-    static void translate(const PlanCells::Cell& cell, std::span<std::vector<int>> lists)
+    static void translate(const FilledCells::Cell& cell, std::span<std::vector<int>> lists)
     {
         for (std::vector<int>& list : lists) {
             for (int& i : list)
@@ -151,7 +151,7 @@ private:
 
     std::span<const PCPoint> points_;
     SegmenterOption option_;
-    PlanCells tiles_;
+    FilledCells tiles_;
     std::vector<TileSides> sides_;
 };
 

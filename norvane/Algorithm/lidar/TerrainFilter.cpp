@@ -6,12 +6,12 @@
 #include <ranges>
 #include <utility>
 
-#include "norvane/Algorithm/lidar/FilledCells.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/fitting/Centroid.h"
 #include "norvane/core/fitting/Scatter.h"
 #include "norvane/core/grids/BBox.h"
 #include "norvane/core/grids/CellArray.h"
+#include "norvane/core/grids/FilledCells.h"
 #include "norvane/core/numeric/IsSize.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
 #include "norvane/core/operations/DataAccess.h"
@@ -20,40 +20,16 @@ namespace Norvane::Ko::detail {
 
 namespace {
 
-/// Squares over the ground plan. Rows run along y, columns along x.
-class TerrainGrid {
-public:
-    explicit TerrainGrid(const TerrainScan& scan) : points_(scan.points), side_(scan.scale.gridCell())
-    {
-        BBox box = BoxOfPoints(points_, points_.size());
-        box.grow(side_ + gridMargin);
-        corner_ = box.minimum;
-    }
-
-    /// The squares that hold some of the points.
-    template <class Indices>
-    FilledCells cellsOf(const Indices& indices) const
-    {
-        std::vector<FilledCells::Place> places;
-        places.reserve(indices.size());
-        for (const auto i : indices) {
-            const RyGeVector3d offset = points_[i] - corner_;
-            places.push_back(
-                {std::floor(offset.y / side_), std::floor(offset.x / side_), static_cast<std::uint32_t>(i)});
-        }
-        return FilledCells(std::move(places));
-    }
-
-    RyGePoint3d middleOf(const FilledCells::Cell& cell, double z) const
-    {
-        return {corner_.x + (cell.column + 0.5) * side_, corner_.y + (cell.row + 0.5) * side_, z};
-    }
-
-private:
-    const std::vector<RyGePoint3d>& points_;
-    double side_;
-    RyGePoint3d corner_;
-};
+/// The squares over the whole scan that hold some of its points.
+template <class Indices>
+FilledCells LayTerrainCells(const TerrainScan& scan, const Indices& indices)
+{
+    const double side = scan.scale.gridCell();
+    BBox box = BoxOfPoints(scan.points, scan.points.size());
+    box.grow(side + gridMargin);
+    const auto positionOf = [&](auto i) -> const RyGePoint3d& { return scan.points[i]; };
+    return {indices, positionOf, {box.minimum.x, box.minimum.y}, side};
+}
 
 /// Whether the lowest point of a square lies more than `depth` below all those of the squares around, if
 /// there are any. One that reaches the ground between trees doesn't: others do nearby.
@@ -106,7 +82,7 @@ std::vector<double> LowestHeights(const std::vector<RyGePoint3d>& points, const 
 bool KeepCellLowPoints(const TerrainScan& scan, std::vector<std::uint32_t>& low, Progress& progress)
 {
     const std::vector<RyGePoint3d>& points = scan.points;
-    const FilledCells filled = TerrainGrid(scan).cellsOf(std::views::iota(std::size_t{0}, points.size()));
+    const FilledCells filled = LayTerrainCells(scan, std::views::iota(std::size_t{0}, points.size()));
     const std::vector<double> lowest = LowestHeights(points, filled, scan.scale.gridCell());
     ProgressTicker ticker(progress, filled.cells().size());
     for (std::size_t cell = 0; cell < lowest.size(); ++cell) {
@@ -197,12 +173,12 @@ ErrorCode FilterTerrainPoints(const TerrainScan& scan, std::vector<int>& terrain
 std::vector<Point3d> ExtractTerrainGridPoints(const TerrainScan& scan, const std::vector<int>& terrain,
                                               bool cellCentreXY)
 {
-    const TerrainGrid grid(scan);
-    const FilledCells filled = grid.cellsOf(terrain);
+    const FilledCells filled = LayTerrainCells(scan, terrain);
     std::vector<Point3d> gridPoints;
     for (const FilledCells::Cell& cell : filled.cells()) {
         const RyGePoint3d mean = Centroid(scan.points, cell.points);
-        gridPoints.push_back(ToPoint3d(cellCentreXY ? grid.middleOf(cell, mean.z) : mean));
+        gridPoints.push_back(
+            ToPoint3d(cellCentreXY ? filled.corner(cell.row + 0.5, cell.column + 0.5, mean.z) : mean));
     }
     return gridPoints;
 }

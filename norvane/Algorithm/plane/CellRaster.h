@@ -1,10 +1,11 @@
 #pragma once
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 #include <vector>
 
-#include "norvane/geometry/kernel/Vectors.h"
+#include "norvane/core/numeric/PlaneFrame.h"
 
 namespace Norvane::Ko::detail {
 
@@ -66,5 +67,30 @@ private:
     int columns_ = 0;
     std::vector<char> occupied_;
 };
+
+/// How much the cells on opposite sides of one differ, from 0 to 4: all three on one side are set and none on
+/// the other. `isSet` tells of each cell by its number, row by row.
+template <class IsSet>
+int EdgeStrength(const IsSet& isSet, int cell, int columns)
+{
+    const auto lineOfThree = [&](int middle, int step) {
+        return isSet(middle - step) + 2 * isSet(middle) + isSet(middle + step);
+    };
+    return std::max(std::abs(lineOfThree(cell - columns, 1) - lineOfThree(cell + columns, 1)),
+                    std::abs(lineOfThree(cell - 1, columns) - lineOfThree(cell + 1, columns)));
+}
+
+/// The rim that `find` sees among points in the coordinates of a plane. A side at 45 degrees to the cells of
+/// a raster leaves no trace in them; cells turned by as much see it best. So both are tried, and the longer
+/// rim counts.
+template <class Find>
+std::vector<RyGePoint3d> RimInBetterGrid(const std::vector<RyGePoint3d>& points, const PlaneFrame& frame,
+                                         const Find& find)
+{
+    const PlaneFrame turned = frame.diagonal();
+    const std::vector<RyGePoint2d> rim = find(frame.project(points)),
+                                   rimInTurned = find(turned.project(points));
+    return rim.size() >= rimInTurned.size() ? frame.lift(rim) : turned.lift(rimInTurned);
+}
 
 }  // namespace Norvane::Ko::detail

@@ -3,7 +3,7 @@
 
 #include "norvane/Algorithm/plane/AutoPlaneDetectHandle.h"
 
-#include "norvane/Algorithm/plane/PlaneOutline.h"
+#include "norvane/Algorithm/plane/PlaneBoundary.h"
 #include "norvane/core/data/PointAccess.h"
 #include "norvane/core/operations/RequestFrame.h"
 

@@ -6,7 +6,6 @@
 #include "norvane/Algorithm/plane/AutoExtractPlaneHelper.h"
 #include "norvane/Algorithm/plane/PlaneBoundary.h"
 #include "norvane/Algorithm/plane/PlaneIntersectionLines.h"
-#include "norvane/Algorithm/plane/PlaneOutline.h"
 #include "norvane/core/data/DataBounds.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/operations/RequestFrame.h"

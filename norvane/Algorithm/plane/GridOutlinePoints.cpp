@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <span>
 #include <utility>
 
@@ -16,14 +15,8 @@ namespace {
 /// and the opposite one none.
 bool IsOnStraightRim(const CellRaster& raster, int cell)
 {
-    const auto lineOfThree = [&](int middle, int step) {
-        return raster.isOccupied(middle - step) + 2 * raster.isOccupied(middle) +
-               raster.isOccupied(middle + step);
-    };
     constexpr int fullLine = 4;
-    const int row = raster.columns();
-    return std::abs(lineOfThree(cell - row, 1) - lineOfThree(cell + row, 1)) == fullLine ||
-           std::abs(lineOfThree(cell - 1, row) - lineOfThree(cell + 1, row)) == fullLine;
+    return EdgeStrength([&](int i) { return raster.isOccupied(i); }, cell, raster.columns()) == fullLine;
 }
 
 /// A point and its cell.

@@ -6,10 +6,12 @@
 #include "norvane/Algorithm/plane/BoundaryCurves.h"
 #include "norvane/Algorithm/plane/BoundaryPolygons.h"
 #include "norvane/Algorithm/plane/GridBoundaryPoints.h"
+#include "norvane/Algorithm/plane/StraightOutline.h"
 #include "norvane/Algorithm/profile/ProfileReconHandler.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/numeric/MeanWithoutStrays.h"
 #include "norvane/core/numeric/RandomDraws.h"
+#include "norvane/core/progress/Progress.h"
 
 namespace Norvane::Ko {
 
@@ -88,6 +90,37 @@ ErrorCode ExtractPlaneBoundary(PlaneInfo& plane, BoundaryMethod method)
         ReconstructBoundaryCurves(plane, std::move(rim));
     }
     return ErrorCode::Success;
+}
+
+ErrorCode ExtractPlaneBoundaryByMethod(PlaneInfo& plane, double spacing, int mode)
+{
+    constexpr int rectangle = 3, chain = 4;
+    switch (mode) {
+        case 0:
+            return ExtractPlaneBoundary(plane, BoundaryMethod::Grid);
+        case 1:
+            return ExtractPlaneBoundary(plane, BoundaryMethod::ConvexHull);
+        case 2:
+            return ExtractPlaneBoundary(plane, BoundaryMethod::ConcaveHull);
+        case rectangle:
+        case chain:
+            ExtractStraightOutline(plane, spacing, mode == rectangle);
+            return ErrorCode::Success;
+        default:
+            return ErrorCode::Failed;
+    }
+}
+
+ErrorCode ExtractPlaneBoundaries(std::vector<PlaneInfo>& planes, double spacing, int mode, Progress& progress)
+{
+    ProgressTicker ticker(progress, planes.size());
+    ErrorCode result = ErrorCode::Failed;
+    for (std::size_t i = 0; i < planes.size(); ++i) {
+        if (ticker.tick(i)) return ErrorCode::Cancelled;
+        if (ExtractPlaneBoundaryByMethod(planes[i], spacing, mode) == ErrorCode::Success)
+            result = ErrorCode::Success;
+    }
+    return result;
 }
 
 }  // namespace Norvane::Ko

@@ -1,8 +1,8 @@
 #include "norvane/Algorithm/plane/PolyhedronModeler.h"
 
 #include "norvane/Algorithm/plane/AutoPlaneDetectHandle.h"
+#include "norvane/Algorithm/plane/PlaneBoundary.h"
 #include "norvane/Algorithm/plane/PlaneIntersectionLines.h"
-#include "norvane/Algorithm/plane/PlaneOutline.h"
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/operations/RequestFrame.h"

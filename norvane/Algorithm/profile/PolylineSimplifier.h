@@ -2,12 +2,14 @@
 
 #include <vector>
 
+#include "norvane/Algorithm/profile/PathHull.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
 namespace hull {
 
 /// Thins an open polyline by the rule of Douglas and Peucker: it keeps the ends and, again and again, the
-/// point that lies farthest from the chord of its stretch, until none is farther than the tolerance.
+/// point that lies farthest from the chord of its stretch, until none is farther than the tolerance. Its
+/// working memory serves the next polyline, too.
 class PolylineSimplifier {
 public:
     /// The polyline; it must not change while the keys are read.
@@ -20,6 +22,9 @@ public:
     /// Fills the keys. False, with no keys, for fewer than two points. Throws a `const wchar_t*` text when
     /// the ends coincide.
     bool DP();
+
+private:
+    PathHull before_, behind_;
 };
 
 }  // namespace hull

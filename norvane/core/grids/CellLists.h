@@ -21,8 +21,8 @@ public:
     CellLists(std::size_t cellCount, std::span<const std::uint32_t> cells, const EntryOf& entryOf)
         : ends_(cellCount + 2)
     {
-        // Counted two places on, the numbers add up to where each cell starts, one place on. Filling the cells
-        // moves these to where they end.
+        // Counted two places on, the numbers add up to where each cell starts, one place on. Filling the
+        // cells moves these to where they end.
         for (const std::uint32_t cell : cells) {
             if (cell != nowhere) ++ends_[cell + 2];
         }

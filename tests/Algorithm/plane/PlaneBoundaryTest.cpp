@@ -6,7 +6,6 @@
 #include <numbers>
 #include <random>
 
-#include "norvane/Algorithm/plane/PlaneOutline.h"
 #include "norvane/core/progress/Progress.h"
 #include "tests/support/Plates.h"
 

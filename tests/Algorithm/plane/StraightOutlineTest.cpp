@@ -1,4 +1,4 @@
-#include "norvane/Algorithm/plane/PlaneOutline.h"
+#include "norvane/Algorithm/plane/PlaneBoundary.h"
 
 #include <gtest/gtest.h>
 
@@ -32,7 +32,7 @@ PlaneInfo PlaneOf(std::vector<RyGePoint3d> points)
     return plane;
 }
 
-TEST(PlaneOutline, OutlinesOfPlates)
+TEST(StraightOutline, OutlinesOfPlates)
 {
     struct Case {
         Plate plate;
@@ -81,7 +81,7 @@ PlaneInfo LevelGrid()
     return plane;
 }
 
-TEST(PlaneOutline, SidesAreAlsoCurves)
+TEST(StraightOutline, SidesAreAlsoCurves)
 {
     for (const int mode : {rectangle, chain}) {
         PlaneInfo plane = LevelGrid();
@@ -102,7 +102,7 @@ TEST(PlaneOutline, SidesAreAlsoCurves)
     }
 }
 
-TEST(PlaneOutline, TakesInKnownEdges)
+TEST(StraightOutline, TakesInKnownEdges)
 {
     // The plane goes on a little beyond its points, to where it meets others.
     const RyGePoint3d a = {-0.3, 0, 2}, b = {-0.3, 5.9, 2}, c = {9.9, 0, 2}, d = {9.9, 5.9, 2};
@@ -133,7 +133,7 @@ TEST(PlaneOutline, TakesInKnownEdges)
     }
 }
 
-TEST(PlaneOutline, WithoutOutline)
+TEST(StraightOutline, WithoutOutline)
 {
     PlaneInfo plane = LevelGrid();
     for (const int mode : {-1, 5}) {

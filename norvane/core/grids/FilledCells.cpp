@@ -1,4 +1,4 @@
-#include "norvane/Algorithm/lidar/FilledCells.h"
+#include "norvane/core/grids/FilledCells.h"
 
 #include <algorithm>
 #include <cstddef>

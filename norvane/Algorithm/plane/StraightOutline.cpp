@@ -1,12 +1,12 @@
-#include "norvane/Algorithm/plane/PlaneOutline.h"
+#include "norvane/Algorithm/plane/StraightOutline.h"
 
 #include <algorithm>
 
 #include "norvane/Algorithm/plane/BoundarySegments.h"
+#include "norvane/Algorithm/plane/CellRaster.h"
 #include "norvane/Algorithm/plane/GridOutlinePoints.h"
 #include "norvane/Algorithm/plane/OutlineRectangle.h"
 #include "norvane/Algorithm/plane/OutlineRegularizer.h"
-#include "norvane/Algorithm/plane/PlaneBoundary.h"
 #include "norvane/core/progress/Progress.h"
 
 namespace Norvane::Ko {
@@ -25,16 +25,14 @@ Segments ProjectEdges(const std::vector<LineInterval>& edges, const PlaneFrame& 
     return projected;
 }
 
-/// The points along the straight sides. A side at 45 degrees to the cells that are searched leaves no trace
-/// in them; cells turned by as much see it best.
+/// The points along the straight sides.
 std::vector<RyGePoint3d> FindRim(const std::vector<RyGePoint3d>& points, const PlaneFrame& frame,
                                  double spacing)
 {
     constexpr double cellFactor = 4.0;
-    const PlaneFrame turned = frame.diagonal();
-    std::vector<RyGePoint2d> rim = GridOutlinePoints(frame.project(points), spacing, cellFactor);
-    std::vector<RyGePoint2d> rimInTurned = GridOutlinePoints(turned.project(points), spacing, cellFactor);
-    return rim.size() >= rimInTurned.size() ? frame.lift(rim) : turned.lift(rimInTurned);
+    return RimInBetterGrid(points, frame, [&](std::vector<RyGePoint2d> projected) {
+        return GridOutlinePoints(std::move(projected), spacing, cellFactor);
+    });
 }
 
 /// The edges tell where the rim is better than the points beside them.
@@ -76,7 +74,9 @@ void SetOutline(PlaneInfo& plane, const Segments& sides)
     }
 }
 
-void ExtractLineOutline(PlaneInfo& plane, double spacing, bool asRectangle)
+}  // namespace
+
+void ExtractStraightOutline(PlaneInfo& plane, double spacing, bool asRectangle)
 {
     constexpr double edgeFactor = 5.0, angleTolerance = 5.0;
     const PlaneFrame frame(plane.centre, plane.normal);
@@ -95,39 +95,6 @@ void ExtractLineOutline(PlaneInfo& plane, double spacing, bool asRectangle)
         if (!isChain) sides = RectangleAround(std::move(rim), edges, sides);
     }
     SetOutline(plane, sides);
-}
-
-}  // namespace
-
-ErrorCode ExtractPlaneBoundaryByMethod(PlaneInfo& plane, double spacing, int mode)
-{
-    constexpr int rectangle = 3, chain = 4;
-    switch (mode) {
-        case 0:
-            return ExtractPlaneBoundary(plane, BoundaryMethod::Grid);
-        case 1:
-            return ExtractPlaneBoundary(plane, BoundaryMethod::ConvexHull);
-        case 2:
-            return ExtractPlaneBoundary(plane, BoundaryMethod::ConcaveHull);
-        case rectangle:
-        case chain:
-            ExtractLineOutline(plane, spacing, mode == rectangle);
-            return ErrorCode::Success;
-        default:
-            return ErrorCode::Failed;
-    }
-}
-
-ErrorCode ExtractPlaneBoundaries(std::vector<PlaneInfo>& planes, double spacing, int mode, Progress& progress)
-{
-    ProgressTicker ticker(progress, planes.size());
-    ErrorCode result = ErrorCode::Failed;
-    for (std::size_t i = 0; i < planes.size(); ++i) {
-        if (ticker.tick(i)) return ErrorCode::Cancelled;
-        if (ExtractPlaneBoundaryByMethod(planes[i], spacing, mode) == ErrorCode::Success)
-            result = ErrorCode::Success;
-    }
-    return result;
 }
 
 }  // namespace Norvane::Ko
