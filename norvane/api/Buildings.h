@@ -57,7 +57,7 @@ struct FloorPlanResult {
     std::vector<Point3d> secondaryPoints, tertiaryPoints;
     /// Heights of the plan count from the lowest point.
     double toWorld[16] = {};
-    /// The walls, as lines of the plan.
+    /// The walls, as lines of the plan. Parallel ones closer than 20 times the point spacing become one.
     std::vector<CurveRecord2d> wallLines;
     /// The axis lines. New ones are appended.
     std::vector<Segment2dRecord> planSegments;
@@ -102,8 +102,9 @@ struct LevelExtractResult {
     double toWorld[16] = {};
 };
 
-/// Finds the heights of the floors and ceilings in the scan of a building. Failed when there is none,
-/// InvalidInput for an up direction without length; `result` then stays as it was.
+/// Finds the heights of the floors and ceilings in the scan of a building. Those of one slab are one level,
+/// and a large table may be another. Failed when there is none, InvalidInput for an up direction without
+/// length; `result` then stays as it was.
 NORVANE_API ErrorCode ExtractLevelLocation(PCDataHandle& handle, const LevelExtractOption& option,
                                            LevelExtractResult& result, IProgressCallback* callback);
 
@@ -132,9 +133,10 @@ struct OutlineResult {
     std::vector<Point3d> extraPoints;
 };
 
-/// Finds the outline of a building, or of anything else, as seen from above. Failed when it has fewer than
-/// four straight sides, and for points scattered too far apart; InvalidInput for an up direction without
-/// length. `result` then stays as it was.
+/// Finds the outline of a building, or of anything else, as seen from above, bushes at its walls included. It
+/// takes some 2,000 points, and sides shorter than 30 times their spacing are inexact. Failed when it has
+/// fewer than four straight sides, and for points scattered too far apart; InvalidInput for an up direction
+/// without length. `result` then stays as it was.
 NORVANE_API ErrorCode GenerateOutline(PCDataHandle& handle, const OutlineOption& option,
                                       OutlineResult& result, IProgressCallback* callback);
 
@@ -175,8 +177,9 @@ struct ExtractFacadeOption {
     Point3d origin = {};
 };
 
-/// Finds the windows and doors in the scan of a single wall. Failed when there is no straight edge upwards or
-/// none along the wall, InvalidInput for a cell size that is not positive; `result` then stays as it was.
+/// Finds the windows and doors in the scan of a single wall, but no bands of windows more than 6.5 times as
+/// long as high. Failed when there is no straight edge upwards or none along the wall, InvalidInput for a
+/// cell size that is not positive; `result` then stays as it was.
 NORVANE_API ErrorCode ExtractFacade(PCDataHandle& handle, const ExtractFacadeOption& option,
                                     HoleInfoResult& result, IProgressCallback* callback);
 

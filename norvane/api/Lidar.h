@@ -103,9 +103,9 @@ struct TerrainExtractResult {
 };
 
 /// Finds the points of the bare earth, which may fall as steeply as it likes: on hills, roofs that are wider
-/// than the squares and lower than the ground near them count as terrain, too. `Failed` for fewer than 2
-/// points, when all coincide or one is no number, and for fewer than 3 grid points; `InvalidInput` when
-/// `cellFactor` isn't positive or `slopeAngle` no number.
+/// than the squares and lower than the ground near them count as terrain, too, as do cars and the lower parts
+/// of dense woods. `Failed` for fewer than 2 points, when all coincide or one is no number, and for fewer
+/// than 3 grid points; `InvalidInput` when `cellFactor` isn't positive or `slopeAngle` no number.
 NORVANE_API ErrorCode ExtractTerrainPoints(PCDataHandle& handle, const TerrainExtractOption& option,
                                            TerrainExtractResult& result, IProgressCallback* callback);
 
@@ -150,10 +150,10 @@ struct LiDARDataSegmentResult {
     std::vector<std::vector<int>> groundSegments;
 };
 
-/// Splits the points that `indices` names into level ground, which lies at most 5 m above the lowest of them,
-/// and objects. `InvalidInput` for an empty handle, data that can't be prepared, a `voxelSize` that isn't
-/// positive and indices of no point; `Failed` when there are no points to segment. The result then stays as
-/// it was, as it does after a cancel.
+/// Splits the points that `indices` names into level ground, which lies at most 5 m above the lowest of them
+/// apart from stray ones, and objects. `InvalidInput` for an empty handle, data that can't be prepared, a
+/// `voxelSize` that isn't positive and indices of no point; `Failed` when there are no points to segment. The
+/// result then stays as it was, as it does after a cancel.
 NORVANE_API ErrorCode LiDARObjectSegmentEx(PCDataHandle& handle, const std::vector<int>& indices,
                                            const LiDARObjectSegmentOption& option,
                                            LiDARDataSegmentResult& result, IProgressCallback* callback);
@@ -268,10 +268,11 @@ struct RoadFeatureResult {
 };
 
 /// Finds roads where the ground is a band between things that stand on it, or between places without points,
-/// with their edges or curbs. Classifies the points, also in the records of the data, in tiles of 5 m: most
-/// of a wide roof counts as ground. Run `GroundFilteringEx` afterwards where later operations need the
-/// ground. `InvalidInput` for an empty handle, and when `sigma` is larger than half the scan is wide or long.
-/// Success also when there is no road.
+/// with their edges or curbs. Curbs show only where heights are off by less than a centimetre; roads that run
+/// in a ring get no points. Classifies the points, also in the records of the data, in tiles of 5 m: most of
+/// a wide roof counts as ground. Run `GroundFilteringEx` afterwards where later operations need the ground.
+/// `InvalidInput` for an empty handle, and when `sigma` is larger than half the scan is wide or long. Success
+/// also when there is no road.
 NORVANE_API ErrorCode RoadNetworkFilteringEx(PCDataHandle& handle, const RoadNetworkFilterOption& option,
                                              RoadFeatureResult& result, IProgressCallback* callback);
 

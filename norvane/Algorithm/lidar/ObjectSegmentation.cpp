@@ -29,7 +29,7 @@ bool HasCompany(PCDataBase& data, int point, double reach)
 {
     constexpr std::size_t fewest = 4;
     std::vector<std::size_t> nearest;
-    if (!data.getKNNOfIndex(point, nearest)) return false;
+    if (!data.getKNNOfIndex(point, nearest) || nearest.empty()) return false;
     const std::size_t last = nearest[std::min(fewest, nearest.size()) - 1];
     return ToRyGePoint3d(data.pointAt(point)).distanceTo(ToRyGePoint3d(data.pointAt(last))) <= reach;
 }
