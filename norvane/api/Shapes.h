@@ -260,7 +260,7 @@ enum class PrimitiveSurfaceType : int {
 
 /// Tells how the surface bends around the point of the scan nearest to `point`: as most points within 10
 /// times `radius` do. Radii of more than 6 units count as flat. Unknown when no other point is that near, and
-/// for data on disk. Failed, with `type` unchanged, for fewer than two points.
+/// for data on disk. Failed, with `type` unchanged, for data of fewer than two points.
 ///
 /// Needs the curvatures that `CalcCurvatures` finds; when they are missing, the first call finds those of all
 /// points. The option, `user` and the callback have no effect.

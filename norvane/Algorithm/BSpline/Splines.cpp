@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "norvane/Algorithm/BSpline/BSplineFittingHandler.h"
+#include "norvane/Algorithm/BSpline/OrderingGrid.h"
 #include "norvane/Algorithm/profile/ProfileReconHandler.h"
 #include "norvane/core/data/ValueConversions.h"
-#include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -35,19 +35,6 @@ std::vector<RyGePoint2d> ToRyGePoint2dVector(const std::vector<Point2d>& points)
     return converted;
 }
 
-/// Mean distance of the points to the farthest of their nearest neighbours.
-double MeanReach(KNNProducer& neighbours, const std::vector<RyGePoint2d>& points)
-{
-    double sum = 0.0;
-    std::vector<std::size_t> nearest;
-    for (std::size_t i = 0; i < points.size(); ++i) {
-        nearest.clear();
-        neighbours.ProduceKNN(i, nearest, false);
-        sum += points[nearest.back()].distanceTo(points[i]);
-    }
-    return sum / static_cast<double>(points.size());
-}
-
 /// Groups of points that lie apart from each other, in the order of their first points. Small ones are left
 /// out.
 std::vector<std::vector<RyGePoint2d>> SplitIntoStrokes(const std::vector<RyGePoint2d>& points,
@@ -56,7 +43,7 @@ std::vector<std::vector<RyGePoint2d>> SplitIntoStrokes(const std::vector<RyGePoi
     constexpr std::size_t fewestInStroke = 10;
     KNNProducer neighbours(&points);
     if (neighbourCount > 0) neighbours.SetK(neighbourCount);
-    const double radius = MeanReach(neighbours, points);
+    const double radius = MeanReach(points, neighbours);
 
     std::vector<std::vector<RyGePoint2d>> strokes;
     std::vector<bool> isVisited(points.size());

@@ -7,23 +7,13 @@
 
 #include "norvane/core/fitting/LineFit2d.h"
 #include "norvane/core/neighbours/KNNProducer.h"
+#include "norvane/core/numeric/LineInPlane.h"
 #include "norvane/core/numeric/RandomDraws.h"
 #include "norvane/core/numeric/StandardDeviation.h"
 
 namespace Norvane::Ko::detail {
 
 namespace {
-
-struct Line {
-    RyGePoint2d origin;
-    RyGeVector2d direction;
-
-    double distanceTo(const RyGePoint2d& p) const
-    {
-        const RyGeVector2d d = p - origin;
-        return std::abs(d.x * direction.y - d.y * direction.x);
-    }
-};
 
 /// A line that follows the points which join it.
 class LineCandidate {
@@ -37,7 +27,7 @@ public:
         refit();
     }
 
-    const Line& line() const { return line_; }
+    const LineInPlane& line() const { return line_; }
     /// Where the points that joined are among all points.
     const std::vector<std::size_t>& joined() const { return joined_; }
 
@@ -77,13 +67,13 @@ public:
     {
         std::vector<double> result;
         for (const RyGePoint2d& p : points_)
-            result.push_back((p - line_.origin).dotProduct(line_.direction));
+            result.push_back(line_.placeOf(p));
         std::ranges::sort(result);
         return result;
     }
 
 private:
-    Line line_;
+    LineInPlane line_;
     std::vector<RyGePoint2d> points_;
     LineSums2d sums_;
     int pointsSinceFit_ = 0;
@@ -198,7 +188,7 @@ std::vector<RyGeVector2d> NormalsOfBoundary(const std::vector<RyGePoint2d>& poin
         LineSums2d sums;
         for (const std::size_t neighbour : neighbours.of(i))
             sums.add(points[neighbour]);
-        Line line;
+        LineInPlane line;
         sums.fit(line.origin, line.direction);
         normals.push_back({-line.direction.y, line.direction.x});
     }
@@ -210,7 +200,7 @@ void AppendSegments(const LineCandidate& candidate, double spacing, std::vector<
 {
     const double widestGap = 30.0 * spacing, shortest = 5.0 * spacing;
     constexpr std::ptrdiff_t fewestPoints = 5;
-    const Line& line = candidate.line();
+    const LineInPlane& line = candidate.line();
     const std::vector<double> places = candidate.parameters();
     for (auto begin = places.begin(); begin != places.end();) {
         const auto gap =

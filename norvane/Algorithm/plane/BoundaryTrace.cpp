@@ -116,7 +116,7 @@ private:
     /// The neighbour that lies first in clockwise direction from where the walk came from.
     std::optional<std::size_t> nextPoint()
     {
-        constexpr double fullTurn = 6.2831852;
+        constexpr double fullTurn = 2.0 * std::numbers::pi;
         const RyGePoint2d& here = polygon_.back();
         const auto directionTo = [&](const RyGePoint2d& p) { return std::atan2(p.y - here.y, p.x - here.x); };
         // At first the walk comes from straight above and may go there. Later the way back is the last
