@@ -93,6 +93,9 @@ public:
     /// the points and hold one entry per point.
     ///
     /// `prepare` finds neighbours and normals at once instead of at the first operation that needs them.
+    ///
+    /// Operations bear noise of about one point spacing. Of a denser scan, first average the points in cells
+    /// of 4 standard deviations of its noise; otherwise surfaces are missed.
     virtual ErrorCode initializePCData(PCDataHandle& handle, const std::vector<Point3d>* points,
                                        const std::vector<Vector3d>* normals, const KNNBase* index,
                                        const std::vector<std::uint32_t>* values,

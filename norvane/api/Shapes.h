@@ -9,6 +9,18 @@
 #include "norvane/api/Progress.h"
 #include "norvane/api/Records.h"
 
+/// How a surface grows over a scan.
+struct QSPropagateOptions {
+    /// Largest distance of a point from the surface.
+    float distanceTolerance = 0.01F;
+    /// Smallest cosine between the normal of a point and that of the surface.
+    float normalThreshold = 0.95F;
+    /// Fewest points of a surface.
+    std::size_t minSupport = 100;
+    /// Find how much of the surface the points cover.
+    bool computeExtent = false;
+};
+
 namespace Norvane::Ko {
 
 // One surface fitted to all points of the data. Every operation answers `Success` and fills the result, or
@@ -192,7 +204,8 @@ NORVANE_API ErrorCode ExtractTorus(PCDataHandle& data, const TorusOption& option
 
 /// For operations that grow a surface from a point of the scan. Each says which fields it reads.
 struct QuadricOption {
-    /// Largest distance of a point from the surface, as a multiple of the mean point spacing.
+    /// Largest distance of a point from the surface, as a multiple of the mean point spacing. For a scan with
+    /// more noise than half a spacing: 3 standard deviations, divided by `getDensity`(100, 5).
     float distanceFactor = 1.0F;
     /// Smallest cosine between the normal of a point and that of the surface.
     float normalThreshold = 0.9F;

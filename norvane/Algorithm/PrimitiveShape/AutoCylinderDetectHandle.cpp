@@ -55,12 +55,14 @@ bool Refit(CylinderCandidate& candidate, bool withRange = false)
 
 class AutoCylinderDetectHandle {
 public:
-    AutoCylinderDetectHandle(PCDataBase& data, const AutoCylinderOption& option, double spacing)
+    /// `noise` is the standard deviation of the points about their surfaces.
+    AutoCylinderDetectHandle(PCDataBase& data, const AutoCylinderOption& option, double spacing, double noise)
         : points_(data.getPoints()),
           normals_(data.getNormals()),
           option_(option),
-          tolerance_{2.0 * spacing, cosOf20Degrees},
-          cellSize_(20.0 * spacing)
+          leastSpacing_(3.0 * noise),
+          tolerance_{2.0 * std::max(spacing, leastSpacing_), cosOf20Degrees},
+          cellSize_(20.0 * std::max(spacing, leastSpacing_))
     {
         grid_.BuildGrid(data, cellSize_);
     }
@@ -116,6 +118,8 @@ private:
     const std::vector<Point3d>& points_;
     const std::vector<Vector3d>& normals_;
     const AutoCylinderOption& option_;
+    /// Points that lie closer together than this tell no more about a surface.
+    double leastSpacing_;
     CylinderTolerance tolerance_;
     double cellSize_;
     PCXYZSpace grid_;
@@ -137,7 +141,7 @@ bool AutoCylinderDetectHandle::findSeed(PCIndexGrid& cell, CylinderCandidate& se
         all.append(static_cast<std::size_t>(i), ToRyGePoint3d(points_[i]), ToRyGeVector3d(normals_[i]));
     }
     PCDataDefault data(std::move(hostPoints));
-    const double spacing = data.getDensity(count, 6);
+    const double spacing = std::max(data.getDensity(count, 6), leastSpacing_);
 
     std::vector<std::size_t> neighbours, inliers, best;
     std::vector<bool> tried(count, false);
@@ -326,7 +330,9 @@ ErrorCode DetectAllCylinders(PCDataBase& data, const AutoCylinderOption& option,
     if (!data.hasNormals()) return ErrorCode::InvalidInput;
     const double spacing = data.getDensity(1000, 6);
     if (!(spacing > 0.0 && std::isfinite(spacing))) return ErrorCode::InvalidInput;
-    return AutoCylinderDetectHandle(data, option, spacing).detectAll(found, progress);
+    auto* inMemory = dynamic_cast<PCDataDefault*>(&data);
+    const double noise = inMemory != nullptr ? inMemory->surfaceNoise().deviation : 0.0;
+    return AutoCylinderDetectHandle(data, option, spacing, noise).detectAll(found, progress);
 }
 
 }  // namespace Norvane::Ko::detail

@@ -45,18 +45,19 @@ bool RunDetector(CircleDetector2d& detector, CircleFittingType type)
 }
 
 /// The axis as the Gauss map has it, turned until the points lie best on a cylinder.
-RyGeVector3d RefineAxis(const PointRegion& region, const GaussMapping::Peak& peak)
+RyGeVector3d RefineAxis(const std::vector<RyGePoint3d>& points, const GaussMapping::Peak& peak)
 {
     CylinderFitting fitter;
-    fitter.SetData(region.points.data(), nullptr, region.points.size());
+    fitter.SetData(points.data(), nullptr, points.size());
     fitter.initial.axis = DirectionOfAngles({peak.azimuth, peak.polarAngle});
     return fitter.FaithfulFitting() ? fitter.cylinder.axis : fitter.initial.axis;
 }
 
-std::optional<RyGeVector3d> FitAxis(const PointRegion& region)
+std::optional<RyGeVector3d> FitAxis(const std::vector<RyGePoint3d>& points,
+                                    const std::vector<RyGeVector3d>& normals)
 {
     CylinderFitting fitter;
-    fitter.SetData(region.points.data(), region.normals.data(), region.points.size());
+    fitter.SetData(points.data(), normals.data(), points.size());
     if (!fitter.Estimate(CynFitInitType::GaussMap) || !fitter.FaithfulFitting()) return std::nullopt;
     return fitter.cylinder.axis;
 }
@@ -73,48 +74,49 @@ double WidestGap(const std::vector<double>& heights, double radius)
 
 }  // namespace
 
-ErrorCode CylinderExtraction::Extract(const PointRegion& region, Progress& progress)
+ErrorCode CylinderExtraction::Extract(const Points& points, const Normals& normals, Progress& progress)
 {
     const ProgressTicker ticker(progress, 1);
     cylinders.clear();
-    const std::size_t count = region.points.size();
-    if (count == 0 || region.normals.size() != count || numOfInstance < 1) return ErrorCode::Failed;
-    if (numOfInstance == 1) return ExtractSingle(region, progress);
-    return count < manyPoints ? ExtractMultiple(region, progress) : ErrorCode::Failed;
+    const std::size_t count = points.size();
+    if (count == 0 || normals.size() != count || instanceCount_ == 0) return ErrorCode::Failed;
+    if (instanceCount_ == 1) return ExtractSingle(points, normals, progress);
+    return count < manyPoints ? ExtractMultiple(points, normals, progress) : ErrorCode::Failed;
 }
 
-ErrorCode CylinderExtraction::ExtractSingle(const PointRegion& region, Progress& progress)
+ErrorCode CylinderExtraction::ExtractSingle(const Points& points, const Normals& normals, Progress& progress)
 {
     std::optional<RyGeVector3d> axis;
-    if (region.points.size() < manyPoints) {
+    if (points.size() < manyPoints) {
         GaussMapping map;
-        const ErrorCode code = MapNormals(region.normals, map, progress);
+        const ErrorCode code = MapNormals(normals, map, progress);
         if (code != ErrorCode::Success) return code;
-        if (const auto peak = map.FindPeak()) axis = RefineAxis(region, *peak);
+        if (const auto peak = map.FindPeak()) axis = RefineAxis(points, *peak);
     } else {
-        axis = FitAxis(region);
+        axis = FitAxis(points, normals);
     }
     if (progress.isCancelled()) return ErrorCode::Cancelled;
-    return axis && DetectCircle(region.points, *axis) ? ErrorCode::Success : ErrorCode::Failed;
+    return axis && DetectCircle(points, *axis) ? ErrorCode::Success : ErrorCode::Failed;
 }
 
-ErrorCode CylinderExtraction::ExtractMultiple(const PointRegion& region, Progress& progress)
+ErrorCode CylinderExtraction::ExtractMultiple(const Points& points, const Normals& normals,
+                                              Progress& progress)
 {
     GaussMapping map;
     std::vector<GaussMapping::Peak> peaks;
-    ErrorCode code = MapNormals(region.normals, map, progress);
+    ErrorCode code = MapNormals(normals, map, progress);
     if (code != ErrorCode::Success) return code;
     Progress stage;
     progress.createSubProgress(0.1, stage);
-    code = map.FindPeaks(static_cast<std::size_t>(numOfInstance), peaks, stage);
+    code = map.FindPeaks(instanceCount_, peaks, stage);
     if (code != ErrorCode::Success) return code;
 
     progress.createSubProgress(0.5, stage);
     for (std::size_t k = 0; k < peaks.size(); ++k) {
         if (progress.isCancelled()) return ErrorCode::Cancelled;
         std::vector<RyGePoint3d> supporters;
-        for (std::size_t i = 0; i < region.points.size(); ++i) {
-            if (map.PassesThrough(i, peaks[k].cell)) supporters.push_back(region.points[i]);
+        for (std::size_t i = 0; i < points.size(); ++i) {
+            if (map.PassesThrough(i, peaks[k].cell)) supporters.push_back(points[i]);
         }
         DetectCircle(supporters, DirectionOfAngles({peaks[k].azimuth, peaks[k].polarAngle}));
         stage.setProgress(static_cast<double>(k + 1) / static_cast<double>(peaks.size()));
@@ -136,7 +138,7 @@ bool CylinderExtraction::DetectCircle(const std::vector<RyGePoint3d>& points, co
     }
     CircleDetector2d detector;
     detector.points = section;
-    if (!RunDetector(detector, circleFittingType)) return false;
+    if (!RunDetector(detector, circleFittingType_)) return false;
 
     const ContiguousRange extent = LongestContiguousRange(heights, WidestGap(heights, detector.radius))
                                        .value_or(ContiguousRange{heights.front(), 0.0});
@@ -147,6 +149,51 @@ bool CylinderExtraction::DetectCircle(const std::vector<RyGePoint3d>& points, co
     cylinder.polarAngle = angles.polarAngle;
     cylinder.length = extent.extent;
     cylinder.axisPoint = frame.lift(detector.centre) + (extent.first + 0.5 * extent.extent) * frame.w;
+    return true;
+}
+
+bool CylinderExtraction::GetEstimatedParam(double& radius, double& azimuth, double& polarAngle,
+                                           double& length, RyGePoint3d& axisPoint) const
+{
+    if (cylinders.empty()) return false;
+    const PrimitiveShapesNS::Cylinder& first = cylinders.front();
+    radius = first.radius;
+    azimuth = first.azimuth;
+    polarAngle = first.polarAngle;
+    length = first.length;
+    axisPoint = first.axisPoint;
+    return true;
+}
+
+bool CylinderExtraction::GetMultiEstimatedParam(std::vector<double>& radii, std::vector<double>& azimuths,
+                                                std::vector<double>& polarAngles,
+                                                std::vector<double>& lengths,
+                                                std::vector<RyGePoint3d>& axisPoints) const
+{
+    const auto list = [&](auto member, auto& values) {
+        values.clear();
+        for (const PrimitiveShapesNS::Cylinder& cylinder : cylinders)
+            values.push_back(cylinder.*member);
+    };
+    list(&PrimitiveShapesNS::Cylinder::radius, radii);
+    list(&PrimitiveShapesNS::Cylinder::azimuth, azimuths);
+    list(&PrimitiveShapesNS::Cylinder::polarAngle, polarAngles);
+    list(&PrimitiveShapesNS::Cylinder::length, lengths);
+    list(&PrimitiveShapesNS::Cylinder::axisPoint, axisPoints);
+    return !cylinders.empty();
+}
+
+bool CylinderExtraction::EstimateArcRange(const std::vector<RyGePoint3d>& points, double& start,
+                                          double& end) const
+{
+    start = 0.0;
+    end = 2.0 * std::numbers::pi;
+    if (cylinders.empty()) return false;
+    const PrimitiveShapesNS::Cylinder& first = cylinders.front();
+    const auto range = EstimateCylinderArcRange(points, {first.azimuth, first.polarAngle});
+    if (!range) return false;
+    start = range->start;
+    end = range->end;
     return true;
 }
 

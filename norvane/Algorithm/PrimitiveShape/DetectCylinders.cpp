@@ -3,7 +3,6 @@
 #include "norvane/Algorithm/PrimitiveShape/ShapeResults.h"
 #include "norvane/api/Shapes.h"
 #include "norvane/core/data/ValueConversions.h"
-#include "norvane/core/fitting/ArcRange.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -28,21 +27,18 @@ ErrorCode ExtractCylinder_Multiple(PCDataHandle& handle, const CylindersExtractO
     if (data == nullptr || option.numOfInstance != 1) return ErrorCode::Failed;
     if (frame.isCancelled()) return ErrorCode::Cancelled;
 
-    const PointRegion region = {ToRyGePoint3dVector(data->getPoints()),
-                                ToRyGeVector3dVector(data->getNormals())};
+    const std::vector<RyGePoint3d> points = ToRyGePoint3dVector(data->getPoints());
     CylinderExtraction extraction;
-    extraction.circleFittingType = option.circleFittingType;
+    extraction.SetCircleFittingType(option.circleFittingType);
     Progress progress;
     frame.progress().createSubProgress(0.45, progress);
-    const ErrorCode code = extraction.Extract(region, progress);
+    const ErrorCode code = extraction.Extract(points, ToRyGeVector3dVector(data->getNormals()), progress);
     if (code != ErrorCode::Success) return code;
 
     PrimitiveShapesNS::Cylinder& cylinder = extraction.cylinders.front();
-    if (option.computeExtent) {
-        const auto range = EstimateCylinderArcRange(region.points, {cylinder.azimuth, cylinder.polarAngle});
-        if (!range) return ErrorCode::Failed;
-        cylinder.startAngle = range->start;
-        cylinder.endAngle = range->end;
+    if (option.computeExtent && !extraction.EstimateArcRange(points, cylinder.startAngle, cylinder.endAngle))
+    {
+        return ErrorCode::Failed;
     }
     result = ToResult(cylinder);
     return ErrorCode::Success;

@@ -17,17 +17,6 @@ float DistanceTolerance(PCDataBase& data, const QuadricOption& option);
 
 }  // namespace Norvane::Ko::detail
 
-struct QSPropagateOptions {
-    /// Largest distance of a point from the surface.
-    float distanceTolerance = 0.01F;
-    /// Smallest cosine between the normal of a point and that of the surface.
-    float normalThreshold = 0.95F;
-    /// Fewest points of a surface.
-    std::size_t minSupport = 100;
-    /// Find how much of the surface the points cover.
-    bool computeExtent = false;
-};
-
 /// Which surfaces to look for, and how.
 struct QSDetectSetup {
     /// The kind of surface. It is fitted in place, and never deleted.

@@ -17,14 +17,14 @@ using namespace Norvane::Ko::detail;
 
 namespace {
 
-/// How the directions spread in which the surface bends less or more.
-Scatter ScatterOfPrincipalDirs(const std::vector<RyGePoint3d>& points, std::span<const RyGeVector3d> normals,
-                               PrincipalDirSelection selection)
+/// The directions in which the surface bends less, point by point, then those in which it bends more.
+std::vector<RyGeVector3d> PrincipalDirs(const std::vector<RyGePoint3d>& points,
+                                        std::span<const RyGeVector3d> normals)
 {
     constexpr std::size_t neighbourCount = 100;
     KNNProducer index(&points);
     index.SetK(neighbourCount);
-    Scatter scatter;
+    std::vector<RyGeVector3d> directions(2 * points.size());
     std::vector<std::size_t> nearest;
     std::vector<RyGePoint3d> neighbours;
     for (std::size_t i = 0; i < points.size(); ++i) {
@@ -37,10 +37,10 @@ Scatter ScatterOfPrincipalDirs(const std::vector<RyGePoint3d>& points, std::span
         ComputePrincipalCurvatures(field);
         // Without regard to the signs of the curvatures, which turn with the arbitrary side of each normal.
         const bool firstIsSmaller = std::abs(field.k1) < std::abs(field.k2);
-        const bool wantsSmaller = selection == PrincipalDirSelection::SmallerCurvature;
-        scatter.add(firstIsSmaller == wantsSmaller ? field.dir1 : field.dir2);
+        directions[i] = firstIsSmaller ? field.dir1 : field.dir2;
+        directions[points.size() + i] = firstIsSmaller ? field.dir2 : field.dir1;
     }
-    return scatter;
+    return directions;
 }
 
 }  // namespace
@@ -66,7 +66,12 @@ bool TorusFitting::GaussMappingInit(PrincipalDirSelection selection)
 {
     RyGeVector3d axis;
     double spread = 0.0;
-    const Scatter scatter = ScatterOfPrincipalDirs({points().begin(), points().end()}, normals(), selection);
+    if (principalDirs_.size() != 2 * points().size())
+        principalDirs_ = PrincipalDirs({points().begin(), points().end()}, normals());
+    const bool wantsSmaller = selection == PrincipalDirSelection::SmallerCurvature;
+    Scatter scatter;
+    for (std::size_t i = 0; i < points().size(); ++i)
+        scatter.add(principalDirs_[wantsSmaller ? i : points().size() + i]);
     PlaneNormalFromCovariance(scatter.matrix().data(), axis, spread);
     return startAlong(axis.normalized());
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "norvane/Algorithm/PrimitiveShape/PrimitiveShapes.h"
 #include "norvane/Algorithm/PrimitiveShape/QuadricFitting.h"
 #include "norvane/Export.h"
@@ -31,6 +33,14 @@ public:
     /// A point of the start axis.
     const RyGePoint3d& GetIntialCenterPnt() const { return initialPoint_; }
     const RyGeVector3d& GetInitialAxis() const { return initialAxis_; }
+    /// The direction in which the surface bends less at each point, then those in which it bends more. Null
+    /// before `GaussMappingInit`.
+    const RyGeVector3d* GetPrincialDir() const
+    {
+        return principalDirs_.empty() ? nullptr : principalDirs_.data();
+    }
+    /// Null: no fit keeps projected points.
+    const RyGePoint3d* GetProjectPnts() const { return nullptr; }
 
 private:
     /// Starts from the line along `axis` that the normal lines of the points meet.
@@ -39,4 +49,5 @@ private:
     PrimitiveShapesNS::Torus torus_;
     RyGePoint3d initialPoint_;
     RyGeVector3d initialAxis_ = {0.0, 0.0, 1.0};
+    std::vector<RyGeVector3d> principalDirs_;
 };

@@ -92,7 +92,7 @@ bool PipeCorrectHandler::SetSequentPredecessor()
         const std::size_t entry = gap(exit, start) <= gap(exit, start + 1) ? start : start + 1;
         next_[exit] = entry;
         next_[entry] = exit;
-        exit = FarEnd(entry);
+        exit = OtherEnd(entry);
     }
     return true;
 }
@@ -174,11 +174,11 @@ void PipeCorrectHandler::writeRun(std::size_t end, const std::vector<PipeEnd>& e
 {
     while (!isWritten[PieceOf(end)]) {
         isWritten[PieceOf(end)] = true;
-        const PipeEnd &entry = ends[end], &exit = ends[FarEnd(end)];
+        const PipeEnd &entry = ends[end], &exit = ends[OtherEnd(end)];
         AppendPipeElement(pipe_.elements, entry.position, exit.position, exit.radius);
-        const std::size_t next = next_[FarEnd(end)];
+        const std::size_t next = next_[OtherEnd(end)];
         if (next == noEnd) return;
-        if (hasElbow_[FarEnd(end)]) {
+        if (hasElbow_[OtherEnd(end)]) {
             pipe_.elements.push_back(BuildJointElbow(exit.position, exit.outward, ends[next].position,
                                                      -ends[next].outward, exit.radius));
         }

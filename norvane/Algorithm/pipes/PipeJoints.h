@@ -5,12 +5,13 @@
 #include <vector>
 
 #include "norvane/Algorithm/pipes/PipeJointGeometry.h"
+#include "norvane/core/numeric/PieceEnds.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
 namespace Norvane::Ko::detail {
 
-/// One end of a straight piece: where it is, which way it points, and the radius of the tube. Piece k has the
-/// ends 2k and 2k + 1; its direction leads from the first to the second.
+/// One end of a straight piece: where it is, which way it points, and the radius of the tube. Lists of them
+/// are numbered like any `PieceEnd`; the direction of a piece leads from its start to its end.
 struct PipeEnd {
     RyGePoint3d position;
     RyGeVector3d outward;
@@ -18,14 +19,6 @@ struct PipeEnd {
 };
 
 inline constexpr std::size_t noEnd = static_cast<std::size_t>(-1);
-inline std::size_t PieceOf(std::size_t end)
-{
-    return end / 2;
-}
-inline std::size_t FarEnd(std::size_t end)
-{
-    return end ^ 1;
-}
 
 /// How far ahead of each of two ends the lines of their pieces come closest, and their distance there.
 struct Crossing {

@@ -9,7 +9,7 @@ namespace Norvane::Ko::detail {
 namespace {
 
 /// Ends of pieces in the order of a walk: where a piece is entered, then where it is left.
-using Chain = std::vector<CurveEnd>;
+using Chain = std::vector<PieceEnd>;
 
 /// Whether a chain enters and leaves each of its pieces in turn. A loop may begin where its first piece is
 /// left.
@@ -30,7 +30,7 @@ bool AreSound(const std::vector<Chain>& chains, std::size_t curveCount)
     std::vector<bool> met(2 * curveCount, false);
     for (const Chain& chain : chains) {
         if (!HoldsWholePieces(chain)) return false;
-        for (const CurveEnd end : chain) {
+        for (const PieceEnd end : chain) {
             if (met[end]) return false;
             met[end] = true;
         }
@@ -41,18 +41,19 @@ bool AreSound(const std::vector<Chain>& chains, std::size_t curveCount)
 /// Whether a chain comes back to the piece with which it begins.
 bool IsLoop(const Chain& chain)
 {
-    return chain.size() > 2 && chain.front() / 2 == chain.back() / 2;
+    return chain.size() > 2 && PieceOf(chain.front()) == PieceOf(chain.back());
 }
 
 double Length(const CurveList& curves, const Chain& chain)
 {
     // Every piece is there with both of its ends.
-    return std::accumulate(chain.begin(), chain.end(), 0.0,
-                           [&](double sum, CurveEnd end) { return sum + curves[end / 2]->Length() / 2.0; });
+    return std::accumulate(chain.begin(), chain.end(), 0.0, [&](double sum, PieceEnd end) {
+        return sum + curves[PieceOf(end)]->Length() / 2.0;
+    });
 }
 
 /// Adds a straight piece and answers its start.
-CurveEnd AddConnector(CurveList& curves, const RyGePoint2d& from, const RyGePoint2d& to)
+PieceEnd AddConnector(CurveList& curves, const RyGePoint2d& from, const RyGePoint2d& to)
 {
     curves.push_back(std::make_unique<LinePrimitive>(from, to));
     return 2 * (curves.size() - 1);
@@ -68,7 +69,7 @@ Chain TakeNearestChain(const CurveList& curves, const Chain& way, std::vector<Ch
     bool fromBehind = false;
     for (auto chain = chains.begin(); chain != chains.end(); ++chain) {
         for (const bool behind : {false, true}) {
-            const CurveEnd end = behind ? chain->back() : chain->front();
+            const PieceEnd end = behind ? chain->back() : chain->front();
             const double distance = here.distanceTo(PointOfEnd(curves, end));
             if (distance >= nearest) continue;
             nearest = distance;
@@ -91,12 +92,12 @@ Chain LinkChains(CurveList& curves, std::vector<Chain> chains)
     for (Chain next = TakeNearestChain(curves, way, chains); !next.empty();
          next = TakeNearestChain(curves, way, chains))
     {
-        const CurveEnd connector =
+        const PieceEnd connector =
             AddConnector(curves, PointOfEnd(curves, way.back()), PointOfEnd(curves, next.front()));
         way.insert(way.end(), {connector, OtherEnd(connector)});
         way.insert(way.end(), next.begin(), next.end());
     }
-    const CurveEnd connector =
+    const PieceEnd connector =
         AddConnector(curves, PointOfEnd(curves, way.back()), PointOfEnd(curves, way.front()));
     way.insert(way.begin(), OtherEnd(connector));
     way.push_back(connector);
@@ -119,7 +120,7 @@ void KeepPiecesOfWay(CurveList& curves, const Chain& way)
 {
     CurveList ordered;
     for (std::size_t i = 0; i < way.size(); i += 2) {
-        ordered.push_back(std::move(curves[way[i] / 2]));
+        ordered.push_back(std::move(curves[PieceOf(way[i])]));
         if (way[i] % 2 == 0) ordered.back()->Reverse();
     }
     curves = std::move(ordered);

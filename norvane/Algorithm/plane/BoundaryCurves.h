@@ -12,6 +12,6 @@ namespace Norvane::Ko::detail {
 ///
 /// `curves` becomes the pieces of the way, each running along it. False, with `curves` unchanged, without
 /// chains, when an end comes twice and when a chain holds only one end of a piece.
-bool LinkBoundaryCurves(CurveList& curves, std::vector<std::vector<CurveEnd>> chains);
+bool LinkBoundaryCurves(CurveList& curves, std::vector<std::vector<PieceEnd>> chains);
 
 }  // namespace Norvane::Ko::detail

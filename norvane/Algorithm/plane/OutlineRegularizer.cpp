@@ -6,6 +6,7 @@
 #include <numbers>
 #include <optional>
 
+#include "norvane/core/numeric/PieceEnds.h"
 #include "norvane/core/progress/Progress.h"
 #include "norvane/geometry/lines/LinearEntityPairs.h"
 
@@ -74,14 +75,6 @@ bool RemoveCrossingSegments(Segments& segments, Progress& progress)
     return true;
 }
 
-/// An end of a piece of the outline: the start of piece k is end 2k, its end is end 2k + 1.
-using PieceEnd = std::size_t;
-
-PieceEnd OtherEnd(PieceEnd end)
-{
-    return end ^ 1;
-}
-
 /// Walks from piece to piece and joins them to a chain, each piece of which runs along the walk.
 class OutlineWalk {
 public:
@@ -128,7 +121,7 @@ private:
 
     RyGePoint2d pointOf(PieceEnd end) const
     {
-        const RyGeSegment2d& piece = pieces_[end / 2];
+        const RyGeSegment2d& piece = pieces_[PieceOf(end)];
         return end % 2 == 0 ? piece.startPoint() : piece.endPoint();
     }
     RyGeSegment2d pieceFrom(PieceEnd end) const { return {pointOf(end), pointOf(OtherEnd(end))}; }
@@ -141,7 +134,7 @@ private:
         double smallest = std::numeric_limits<double>::infinity();
         for (PieceEnd end = 0; end < isUsed_.size(); ++end) {
             const double distance = pointOf(end).distanceTo(here);
-            if (isUsed_[end] != 0 || end / 2 == exit / 2 || distance >= smallest) continue;
+            if (isUsed_[end] != 0 || PieceOf(end) == PieceOf(exit) || distance >= smallest) continue;
             smallest = distance;
             nearest = end;
         }

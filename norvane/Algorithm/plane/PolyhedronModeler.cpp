@@ -16,7 +16,7 @@ ErrorCode PrepareNormals(PCDataBase& data, Progress& progress)
 {
     auto* inMemory = dynamic_cast<PCDataDefault*>(&data);
     if (inMemory == nullptr || inMemory->isPrepared()) return ErrorCode::Success;
-    return inMemory->prepare(progress, false, 10, true);
+    return inMemory->prepare(progress, false);
 }
 
 }  // namespace

@@ -76,30 +76,30 @@ ProfileJoiner::ProfileJoiner(CurveList& curves, double angleDegrees, double join
 {
 }
 
-LinePrimitive* ProfileJoiner::lineOf(CurveEnd end) const
+LinePrimitive* ProfileJoiner::lineOf(PieceEnd end) const
 {
-    return dynamic_cast<LinePrimitive*>(curves_[end / 2].get());
+    return dynamic_cast<LinePrimitive*>(curves_[PieceOf(end)].get());
 }
 
-ArcPrimitive* ProfileJoiner::arcOf(CurveEnd end) const
+ArcPrimitive* ProfileJoiner::arcOf(PieceEnd end) const
 {
-    return dynamic_cast<ArcPrimitive*>(curves_[end / 2].get());
+    return dynamic_cast<ArcPrimitive*>(curves_[PieceOf(end)].get());
 }
 
-void ProfileJoiner::moveEnd(CurveEnd end, const RyGePoint2d& p)
+void ProfileJoiner::moveEnd(PieceEnd end, const RyGePoint2d& p)
 {
-    PrimitiveCurve& curve = *curves_[end / 2];
+    PrimitiveCurve& curve = *curves_[PieceOf(end)];
     end % 2 == 0 ? curve.SetStartPoint(p) : curve.SetEndPoint(p);
 }
 
-void ProfileJoiner::connect(const RyGePoint2d& from, const RyGePoint2d& to, std::vector<CurveEnd>& sequence)
+void ProfileJoiner::connect(const RyGePoint2d& from, const RyGePoint2d& to, std::vector<PieceEnd>& sequence)
 {
     sequence.push_back(2 * curves_.size());
     sequence.push_back(2 * curves_.size() + 1);
     curves_.push_back(std::make_unique<LinePrimitive>(from, to));
 }
 
-bool ProfileJoiner::join(CurveEnd exit, CurveEnd entry, std::vector<CurveEnd>& sequence)
+bool ProfileJoiner::join(PieceEnd exit, PieceEnd entry, std::vector<PieceEnd>& sequence)
 {
     const LinePrimitive *i = lineOf(exit), *j = lineOf(entry);
     if (i != nullptr && j != nullptr) {
@@ -122,22 +122,22 @@ bool ProfileJoiner::join(CurveEnd exit, CurveEnd entry, std::vector<CurveEnd>& s
     return true;
 }
 
-CurveEnd ProfileJoiner::joinCrossingLines(CurveEnd exit, CurveEnd entry, const RyGePoint2d& corner,
-                                          std::vector<CurveEnd>& sequence)
+PieceEnd ProfileJoiner::joinCrossingLines(PieceEnd exit, PieceEnd entry, const RyGePoint2d& corner,
+                                          std::vector<PieceEnd>& sequence)
 {
     const RyGePoint2d from = pointOf(exit), to = pointOf(entry);
     if (std::max(from.distanceTo(corner), to.distanceTo(corner)) > 2.0 * joinDistance_) {
         connect(from, to, sequence);
         return entry;
     }
-    const CurveEnd start = entry & ~CurveEnd{1}, end = start + 1;
-    const CurveEnd nearer = pointOf(end).distanceTo(from) > pointOf(start).distanceTo(from) ? start : end;
+    const PieceEnd start = entry & ~PieceEnd{1}, end = start + 1;
+    const PieceEnd nearer = pointOf(end).distanceTo(from) > pointOf(start).distanceTo(from) ? start : end;
     moveEnd(exit, corner);
     moveEnd(nearer, corner);
     return nearer;
 }
 
-void ProfileJoiner::joinParallelLines(CurveEnd exit, CurveEnd entry, std::vector<CurveEnd>& sequence)
+void ProfileJoiner::joinParallelLines(PieceEnd exit, PieceEnd entry, std::vector<PieceEnd>& sequence)
 {
     LinePrimitive &i = *lineOf(exit), &j = *lineOf(entry);
     const RyGePoint2d from = pointOf(exit), to = pointOf(entry);
@@ -173,10 +173,10 @@ void ProfileJoiner::joinParallelLines(CurveEnd exit, CurveEnd entry, std::vector
     }
 }
 
-void ProfileJoiner::joinLineAndArc(CurveEnd exit, CurveEnd entry, std::vector<CurveEnd>& sequence)
+void ProfileJoiner::joinLineAndArc(PieceEnd exit, PieceEnd entry, std::vector<PieceEnd>& sequence)
 {
     const bool lineFirst = lineOf(exit) != nullptr;
-    const CurveEnd lineEnd = lineFirst ? exit : entry, arcEnd = lineFirst ? entry : exit;
+    const PieceEnd lineEnd = lineFirst ? exit : entry, arcEnd = lineFirst ? entry : exit;
     const LinePrimitive& line = *lineOf(lineEnd);
     const RyGePoint2d onArc = pointOf(arcEnd), onLine = pointOf(lineEnd),
                       lineStart = pointOf(OtherEnd(lineEnd));
@@ -200,7 +200,7 @@ void ProfileJoiner::joinLineAndArc(CurveEnd exit, CurveEnd entry, std::vector<Cu
     moveEnd(lineEnd, foot);
 }
 
-void ProfileJoiner::joinArcs(CurveEnd exit, CurveEnd entry, std::vector<CurveEnd>& sequence)
+void ProfileJoiner::joinArcs(PieceEnd exit, PieceEnd entry, std::vector<PieceEnd>& sequence)
 {
     if (AreSameCircle(*arcOf(exit), *arcOf(entry))) return;
     const RyGePoint2d from = pointOf(exit), to = pointOf(entry);

@@ -5,23 +5,16 @@
 #include <vector>
 
 #include "norvane/Algorithm/profile/PrimitiveCurve.h"
+#include "norvane/core/numeric/PieceEnds.h"
 
 namespace Norvane::Ko::detail {
 
 using CurveList = std::vector<std::unique_ptr<PrimitiveCurve>>;
 
-/// An end of a piece: the start of piece k is end 2k, its end is end 2k + 1.
-using CurveEnd = std::size_t;
-
-inline CurveEnd OtherEnd(CurveEnd end)
-{
-    return end ^ 1;
-}
-
 /// Where the piece of `end` starts or ends.
-inline const RyGePoint2d& PointOfEnd(const CurveList& curves, CurveEnd end)
+inline const RyGePoint2d& PointOfEnd(const CurveList& curves, PieceEnd end)
 {
-    const PrimitiveCurve& curve = *curves[end / 2];
+    const PrimitiveCurve& curve = *curves[PieceOf(end)];
     return end % 2 == 0 ? curve.StartPoint() : curve.EndPoint();
 }
 
@@ -36,21 +29,21 @@ public:
     /// Joins the end `exit` of one piece with the end `entry` of another. Appends to `sequence` both ends of
     /// a connector, if one was needed, and the end at which the second piece is entered. False when two lines
     /// that are not parallel don't cross.
-    bool join(CurveEnd exit, CurveEnd entry, std::vector<CurveEnd>& sequence);
+    bool join(PieceEnd exit, PieceEnd entry, std::vector<PieceEnd>& sequence);
 
 private:
     /// Answers the end of the second line that became the corner.
-    CurveEnd joinCrossingLines(CurveEnd exit, CurveEnd entry, const RyGePoint2d& corner,
-                               std::vector<CurveEnd>& sequence);
-    void joinParallelLines(CurveEnd exit, CurveEnd entry, std::vector<CurveEnd>& sequence);
-    void joinLineAndArc(CurveEnd exit, CurveEnd entry, std::vector<CurveEnd>& sequence);
-    void joinArcs(CurveEnd exit, CurveEnd entry, std::vector<CurveEnd>& sequence);
+    PieceEnd joinCrossingLines(PieceEnd exit, PieceEnd entry, const RyGePoint2d& corner,
+                               std::vector<PieceEnd>& sequence);
+    void joinParallelLines(PieceEnd exit, PieceEnd entry, std::vector<PieceEnd>& sequence);
+    void joinLineAndArc(PieceEnd exit, PieceEnd entry, std::vector<PieceEnd>& sequence);
+    void joinArcs(PieceEnd exit, PieceEnd entry, std::vector<PieceEnd>& sequence);
 
-    void connect(const RyGePoint2d& from, const RyGePoint2d& to, std::vector<CurveEnd>& sequence);
-    const RyGePoint2d& pointOf(CurveEnd end) const { return PointOfEnd(curves_, end); }
-    void moveEnd(CurveEnd end, const RyGePoint2d& p);
-    LinePrimitive* lineOf(CurveEnd end) const;
-    ArcPrimitive* arcOf(CurveEnd end) const;
+    void connect(const RyGePoint2d& from, const RyGePoint2d& to, std::vector<PieceEnd>& sequence);
+    const RyGePoint2d& pointOf(PieceEnd end) const { return PointOfEnd(curves_, end); }
+    void moveEnd(PieceEnd end, const RyGePoint2d& p);
+    LinePrimitive* lineOf(PieceEnd end) const;
+    ArcPrimitive* arcOf(PieceEnd end) const;
 
     CurveList& curves_;
     double minAngle_;

@@ -46,7 +46,7 @@ public:
     /// The pieces, then the connectors between them.
     const Norvane::Ko::detail::CurveList& GetReconstructCurves() const { return curves_; }
     /// The chains of pieces: which end of which piece follows which.
-    const std::vector<std::vector<Norvane::Ko::detail::CurveEnd>>& GetCurveSequences() const
+    const std::vector<std::vector<Norvane::Ko::detail::PieceEnd>>& GetCurveSequences() const
     {
         return sequences_;
     }
@@ -57,5 +57,5 @@ private:
     std::vector<std::vector<RyGeVector3d>> pointNormals_;
     std::vector<RyGePoint3d> smoothedPoints_;
     Norvane::Ko::detail::CurveList curves_;
-    std::vector<std::vector<Norvane::Ko::detail::CurveEnd>> sequences_;
+    std::vector<std::vector<Norvane::Ko::detail::PieceEnd>> sequences_;
 };

@@ -11,7 +11,7 @@ namespace Norvane::Ko::detail {
 
 namespace {
 
-using CurveSequence = std::vector<CurveEnd>;
+using CurveSequence = std::vector<PieceEnd>;
 
 /// The ends of all pieces in square cells. It keeps their first places, while joints move them.
 class EndGrid {
@@ -19,22 +19,22 @@ public:
     EndGrid(const CurveList& curves, double cellSize)
     {
         RyGePoint2d corner = curves.empty() ? RyGePoint2d() : curves[0]->StartPoint();
-        for (CurveEnd end = 0; end < 2 * curves.size(); ++end) {
+        for (PieceEnd end = 0; end < 2 * curves.size(); ++end) {
             const RyGePoint2d& p = PointOfEnd(curves, end);
             corner = {std::min(corner.x, p.x), std::min(corner.y, p.y)};
         }
-        for (CurveEnd end = 0; end < 2 * curves.size(); ++end) {
+        for (PieceEnd end = 0; end < 2 * curves.size(); ++end) {
             const RyGePoint2d& p = PointOfEnd(curves, end);
             const Cell cell = {std::floor((p.y - corner.y) / cellSize),
                                std::floor((p.x - corner.x) / cellSize)};
             cellOfEnd_.push_back(cell);
-            curvesInCell_[cell].push_back(end / 2);
+            curvesInCell_[cell].push_back(PieceOf(end));
         }
     }
 
     /// The other pieces with an end in the cell of `end` or beside it, row by row; one with both ends there
     /// comes twice.
-    std::vector<std::size_t> curvesNear(CurveEnd end) const
+    std::vector<std::size_t> curvesNear(PieceEnd end) const
     {
         std::vector<std::size_t> result;
         const auto [row, column] = cellOfEnd_[end];
@@ -43,7 +43,7 @@ public:
                 const auto cell = curvesInCell_.find({r, c});
                 if (cell == curvesInCell_.end()) continue;
                 std::copy_if(cell->second.begin(), cell->second.end(), std::back_inserter(result),
-                             [&](std::size_t curve) { return curve != end / 2; });
+                             [&](std::size_t curve) { return curve != PieceOf(end); });
             }
         }
         return result;
@@ -57,13 +57,13 @@ private:
 };
 
 /// The end next to `exit` that is nearer to it than to the other end of its piece.
-std::optional<CurveEnd> NextEnd(const CurveList& curves, const EndGrid& grid, CurveEnd exit)
+std::optional<PieceEnd> NextEnd(const CurveList& curves, const EndGrid& grid, PieceEnd exit)
 {
     const RyGePoint2d from = PointOfEnd(curves, exit), other = PointOfEnd(curves, OtherEnd(exit));
-    std::optional<CurveEnd> nearest;
+    std::optional<PieceEnd> nearest;
     double smallest = std::numeric_limits<double>::max();
     for (std::size_t curve : grid.curvesNear(exit)) {
-        for (CurveEnd end : {2 * curve, 2 * curve + 1}) {
+        for (PieceEnd end : {2 * curve, 2 * curve + 1}) {
             const RyGePoint2d& p = PointOfEnd(curves, end);
             const double distance = p.distanceTo(from);
             if (distance >= p.distanceTo(other) || distance >= smallest) continue;
@@ -74,9 +74,9 @@ std::optional<CurveEnd> NextEnd(const CurveList& curves, const EndGrid& grid, Cu
     return nearest;
 }
 
-bool SharePiece(CurveEnd a, CurveEnd b)
+bool SharePiece(PieceEnd a, PieceEnd b)
 {
-    return a / 2 == b / 2;
+    return PieceOf(a) == PieceOf(b);
 }
 
 /// Puts `next` before or behind `chain`, so that a piece that both end with comes together. False when there
@@ -115,13 +115,13 @@ void MergeCurveSequences(std::vector<CurveSequence>& sequences)
 }
 
 /// Walks along the profile from the free end `exit`. False when a corner couldn't be made.
-bool Walk(const CurveList& curves, const EndGrid& grid, ProfileJoiner& joiner, CurveEnd exit,
+bool Walk(const CurveList& curves, const EndGrid& grid, ProfileJoiner& joiner, PieceEnd exit,
           std::vector<bool>& used, CurveSequence& sequence)
 {
     while (true) {
         used[exit] = true;
         sequence.push_back(exit);
-        const std::optional<CurveEnd> entry = NextEnd(curves, grid, exit);
+        const std::optional<PieceEnd> entry = NextEnd(curves, grid, exit);
         if (!entry) return true;
         used[*entry] = true;
         const bool closed = std::find(sequence.begin(), sequence.end(), *entry) != sequence.end();
@@ -135,18 +135,18 @@ bool Walk(const CurveList& curves, const EndGrid& grid, ProfileJoiner& joiner, C
 }  // namespace
 
 bool RegularizeProfile(CurveList& curves, double joinDistance, double angleDegrees,
-                       std::vector<std::vector<CurveEnd>>& sequences)
+                       std::vector<std::vector<PieceEnd>>& sequences)
 {
     const std::size_t endCount = 2 * curves.size();
     if (!(joinDistance > 0.0)) {
-        for (CurveEnd end = 0; end < endCount; end += 2)
+        for (PieceEnd end = 0; end < endCount; end += 2)
             sequences.push_back({OtherEnd(end), end});
         return true;
     }
     const EndGrid grid(curves, 2.0 * joinDistance);
     ProfileJoiner joiner(curves, angleDegrees, joinDistance);
     std::vector<bool> used(endCount, false);
-    for (CurveEnd end = 0; end < endCount; ++end) {
+    for (PieceEnd end = 0; end < endCount; ++end) {
         if (used[end]) continue;
         CurveSequence sequence;
         if (!Walk(curves, grid, joiner, end, used, sequence)) return false;

@@ -12,6 +12,6 @@ namespace Norvane::Ko::detail {
 /// the ends in the order of each walk: where a piece is entered, then where it is left. False when a corner
 /// couldn't be made; the joints made so far stay.
 bool RegularizeProfile(CurveList& curves, double joinDistance, double angleDegrees,
-                       std::vector<std::vector<CurveEnd>>& sequences);
+                       std::vector<std::vector<PieceEnd>>& sequences);
 
 }  // namespace Norvane::Ko::detail

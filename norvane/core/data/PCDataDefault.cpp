@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "norvane/core/data/NeighbourCountScope.h"
 #include "norvane/core/data/SampledSpacing.h"
 #include "norvane/core/fitting/HeightFieldFit.h"
 #include "norvane/core/fitting/PlaneFit.h"
@@ -87,22 +88,49 @@ PCDataDefault::~PCDataDefault() = default;
 ErrorCode PCDataDefault::prepare(Progress& progress, bool orient, std::size_t k, bool plainPlaneFit)
 {
     const ProgressTicker completion(progress, 1);
+    const ErrorCode result = prepareBase(progress, k);
+    if (result != ErrorCode::Success || !needsNormals(orient)) return result;
+    Progress normalProgress;
+    progress.createSubProgress(0.5, normalProgress);
+    return estimateNormals(normalProgress, orient, plainPlaneFit, k_);
+}
+
+ErrorCode PCDataDefault::prepare(Progress& progress, bool orient)
+{
+    const ProgressTicker completion(progress, 1);
+    const ErrorCode result = prepareBase(progress, defaultK);
+    if (result != ErrorCode::Success || !needsNormals(orient)) return result;
+    Progress normalProgress;
+    progress.createSubProgress(0.5, normalProgress);
+    return estimateNormals(normalProgress, orient, true, neighboursForNormals());
+}
+
+/// As many as the data answers, or more where noise asks for them.
+std::size_t PCDataDefault::neighboursForNormals()
+{
+    const detail::SurfaceNoise noise = surfaceNoise();
+    return noise.deviation > 0.0 ? noise.neighbours : k_;
+}
+
+/// Finds bounds and neighbour index.
+ErrorCode PCDataDefault::prepareBase(Progress& progress, std::size_t k)
+{
     if (k == 0) return ErrorCode::InvalidInput;
     if (size() < 2 || !computeBounds()) return ErrorCode::Failed;
     setK(k);
     if (progress.isCancelled()) return ErrorCode::Cancelled;
     progress.setProgress(0.2);
+    if (indexBuilt_) return ErrorCode::Success;
+    Progress indexProgress;
+    progress.createSubProgress(0.3, indexProgress);
+    return buildKnnIndex(indexProgress);
+}
 
-    if (!indexBuilt_) {
-        Progress indexProgress;
-        progress.createSubProgress(0.3, indexProgress);
-        const ErrorCode result = buildKnnIndex(indexProgress);
-        if (result != ErrorCode::Success) return result;
-    }
-    if (hasNormals() && (normalsOriented_ || !orient)) return ErrorCode::Success;
-    Progress normalProgress;
-    progress.createSubProgress(0.5, normalProgress);
-    return estimateNormals(normalProgress, orient, plainPlaneFit);
+detail::SurfaceNoise PCDataDefault::surfaceNoise()
+{
+    // The index of a host may answer any number of neighbours slowly, or not at all.
+    if (!hasIndex() || ownIndex() == nullptr) return {};
+    return detail::EstimateSurfaceNoise(points_, *ownIndex());
 }
 
 PCPoint& PCDataDefault::getPCPoint(std::size_t i)
@@ -115,7 +143,7 @@ std::vector<Vector3d>& PCDataDefault::getNormals()
 {
     if (!hasNormals()) {
         buildKnnIndex(DummyProgress::instance());
-        estimateNormals(DummyProgress::instance(), false, true);
+        estimateNormals(DummyProgress::instance(), false, true, neighboursForNormals());
     }
     return normals_;
 }
@@ -308,16 +336,20 @@ struct PCDataDefault::OrientationInput {
     detail::NeighbourLists neighbours;
 };
 
-/// Fits a plane to the neighbours of each point. Normals that exist already stay.
-ErrorCode PCDataDefault::estimateNormals(Progress& progress, bool orient, bool plainPlaneFit)
+/// Fits a plane to so many neighbours of each point. Normals that exist already stay.
+ErrorCode PCDataDefault::estimateNormals(Progress& progress, bool orient, bool plainPlaneFit,
+                                         std::size_t neighbourCount)
 {
     const ProgressTicker completion(progress, 1);
     const std::vector<std::size_t> order = spatialOrder();
     std::optional<OrientationInput> orientation;
-    if (orient) orientation.emplace(order, k_);
+    const std::size_t k = k_;
+    if (orient) orientation.emplace(order, k);
     std::vector<Vector3d> normals(size());
     std::vector<double> residuals(size());
     {
+        std::optional<detail::NeighbourCountScope> morePoints;
+        if (neighbourCount != k) morePoints.emplace(*this, neighbourCount);
         Progress fitProgress;
         progress.createSubProgress(0.3, fitProgress);
         ProgressTicker ticker(fitProgress, size());
@@ -337,6 +369,7 @@ ErrorCode PCDataDefault::estimateNormals(Progress& progress, bool orient, bool p
             }
             normals[i] = ToVector3d(fit.normal);
             residuals[i] = fit.residual;
+            neighbours.resize(std::min(neighbours.size(), k));
             if (orient) orientation->add(fit, neighbours);
         }
     }

@@ -9,6 +9,7 @@
 
 #include "norvane/api/PointData.h"
 #include "norvane/core/data/DataBounds.h"
+#include "norvane/core/data/SurfaceNoise.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/progress/Progress.h"
 #include "norvane/geometry/kernel/Vectors.h"
@@ -40,6 +41,11 @@ public:
     /// Finds bounds, neighbour index and normals, as far as they are missing. `orient` turns the normals to
     /// one side of their surface, `plainPlaneFit` weighs all neighbours of a point alike.
     ErrorCode prepare(Progress& progress, bool orient, std::size_t k, bool plainPlaneFit);
+    /// The same with 10 neighbours, but where the points scatter more widely than they lie apart, normals
+    /// come from as many as that takes.
+    ErrorCode prepare(Progress& progress, bool orient);
+    /// How the points scatter about their surfaces.
+    detail::SurfaceNoise surfaceNoise();
 
     std::size_t size() const override { return points_.size(); }
     Point3d pointAt(std::size_t i) const override { return points_.at(i); }
@@ -116,7 +122,11 @@ private:
     KNNProducer* ownIndex() const;
     Curvatures curvaturesAt(std::size_t i) const;
     void collectPointsWithin(std::size_t i, double radius, std::vector<RyGePoint3d>& out);
-    ErrorCode estimateNormals(Progress& progress, bool orient, bool plainPlaneFit);
+    bool needsNormals(bool oriented) const { return !hasNormals() || (oriented && !normalsOriented_); }
+    std::size_t neighboursForNormals();
+    ErrorCode prepareBase(Progress& progress, std::size_t k);
+    ErrorCode estimateNormals(Progress& progress, bool orient, bool plainPlaneFit,
+                              std::size_t neighbourCount);
     ErrorCode orientNormals(Progress& progress, OrientationInput& input);
 
     std::vector<Point3d> points_;

@@ -53,6 +53,16 @@ public:
             visit(cell);
     }
 
+    /// Replaces the cells by new ones.
+    void ConstructGrid(int nx, int ny, int nz = 1)
+    {
+        Clear();
+        cells_ = std::vector<Cell>(static_cast<std::size_t>(nx) * ny * nz);
+        nx_ = nx;
+        ny_ = ny;
+        nz_ = nz;
+    }
+
     /// Frees all cells.
     void Clear()
     {
@@ -63,16 +73,6 @@ public:
 protected:
     CellArray() : cells_(1) {}
     ~CellArray() = default;
-
-    /// Replaces the cells by new ones.
-    void ConstructGrid(int nx, int ny, int nz = 1)
-    {
-        Clear();
-        cells_ = std::vector<Cell>(static_cast<std::size_t>(nx) * ny * nz);
-        nx_ = nx;
-        ny_ = ny;
-        nz_ = nz;
-    }
 
     int sizeX() const { return nx_; }
     int sizeY() const { return ny_; }

@@ -18,17 +18,35 @@ PCDataDefault* GetInMemoryPCData(PCDataHandle& handle)
     return dynamic_cast<PCDataDefault*>(GetPCData(handle));
 }
 
-PCDataBase* GetPreparedPCData(PCDataHandle& handle, Progress& progress, bool orient, std::size_t k,
-                              bool plainPlaneFit)
+namespace {
+
+/// The data, with `prepare` run on it if it is in memory and needs it; null when that fails.
+template <class Prepare>
+PCDataBase* PreparedBy(const Prepare& prepare, PCDataHandle& handle, Progress& progress, bool orient)
 {
     const ProgressTicker completion(progress, 1);
     PCDataBase* data = GetPCData(handle);
     auto* inMemory = dynamic_cast<PCDataDefault*>(data);
     if (inMemory == nullptr) return data;
     const bool isReady = inMemory->isPrepared() && (inMemory->isNormalOriented() || !orient);
-    if (isReady || inMemory->prepare(progress, orient, k, plainPlaneFit) == ErrorCode::Success)
-        return inMemory;
-    return nullptr;
+    return isReady || prepare(*inMemory) == ErrorCode::Success ? inMemory : nullptr;
+}
+
+}  // namespace
+
+PCDataBase* GetPreparedPCData(PCDataHandle& handle, Progress& progress, bool orient)
+{
+    const auto prepare = [&](PCDataDefault& data) { return data.prepare(progress, orient); };
+    return PreparedBy(prepare, handle, progress, orient);
+}
+
+PCDataBase* GetPreparedPCData(PCDataHandle& handle, Progress& progress, bool orient, std::size_t k,
+                              bool plainPlaneFit)
+{
+    const auto prepare = [&](PCDataDefault& data) {
+        return data.prepare(progress, orient, k, plainPlaneFit);
+    };
+    return PreparedBy(prepare, handle, progress, orient);
 }
 
 }  // namespace Norvane::Ko

@@ -16,10 +16,14 @@ PCDataBase* GetPCData(PCDataHandle& handle);
 /// a radius.
 PCDataDefault* GetInMemoryPCData(PCDataHandle& handle);
 
-/// The data behind a handle with its bounds, an index for `k` neighbours and its normals, which are oriented
+/// The data behind a handle with its bounds, an index for 10 neighbours and its normals, which are oriented
 /// to one side when `orient` says so. Null when that fails. Data that is prepared already is answered
-/// unchanged, whatever `k` it was prepared with. `plainPlaneFit` weighs all neighbours of a normal alike.
-PCDataBase* GetPreparedPCData(PCDataHandle& handle, Progress& progress, bool orient = false,
-                              std::size_t k = 10, bool plainPlaneFit = true);
+/// unchanged.
+PCDataBase* GetPreparedPCData(PCDataHandle& handle, Progress& progress, bool orient = false);
+
+/// The same with an index for `k` neighbours and normals from just as many. `plainPlaneFit` weighs them all
+/// alike.
+PCDataBase* GetPreparedPCData(PCDataHandle& handle, Progress& progress, bool orient, std::size_t k,
+                              bool plainPlaneFit = true);
 
 }  // namespace Norvane::Ko

@@ -19,12 +19,11 @@ bool IsComplete(const std::vector<T>* channel, std::size_t pointCount)
 template <class... Input>
 ErrorCode CreateInMemory(PCDataBase*& imp, bool prepare, IProgressCallback* callback, const Input&... input)
 {
-    constexpr std::size_t neighbourCount = 10;
     detail::RequestFrame frame(callback);
     imp = nullptr;
     auto data = std::make_unique<PCDataDefault>(input...);
     if (prepare) {
-        const ErrorCode result = data->prepare(frame.progress(), false, neighbourCount, true);
+        const ErrorCode result = data->prepare(frame.progress(), false);
         if (result != ErrorCode::Success) return result;
     }
     imp = data.release();

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "norvane/Export.h"
 #include "norvane/geometry/kernel/RyGeInterval.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
@@ -50,7 +51,7 @@ struct OverlapRecord {
 /// A curve that leaves the work to the other one sets the swap flag for that call. While it is set, records
 /// go in and come out with "this" and "other" exchanged, so that each curve reads and writes from its own
 /// view.
-class IntersectionRecordList {
+class NORVANE_API IntersectionRecordList {
 public:
     bool swapFlag() const { return swapFlag_; }
     void setSwapFlag(bool swapped) { swapFlag_ = swapped; }

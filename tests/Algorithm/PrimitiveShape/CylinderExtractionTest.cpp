@@ -28,14 +28,18 @@ TEST(CylinderExtraction, OneCylinder)
             scene.addCylinder(base, 2.0 * axis, 0.25);
             const PointRegion region = RegionOf(scene, count);
             CylinderExtraction extraction;
-            extraction.circleFittingType = type;
-            ASSERT_EQ(extraction.Extract(region, DummyProgress::instance()), ErrorCode::Success);
+            extraction.SetCircleFittingType(type);
+            ASSERT_EQ(extraction.Extract(region.points, region.normals, DummyProgress::instance()),
+                      ErrorCode::Success);
             ASSERT_EQ(extraction.cylinders.size(), 1u);
             const PrimitiveShapesNS::Cylinder& found = extraction.cylinders.front();
             EXPECT_NEAR(found.radius, 0.25, 0.002);
             EXPECT_LE(found.axis.crossProduct(axis).length(), 0.005);
             EXPECT_LE((found.axisPoint - base).crossProduct(axis).length(), 0.005);
             EXPECT_NEAR(found.length, 2.0, 0.05);
+            double start = 0.0, end = 0.0;
+            EXPECT_TRUE(extraction.EstimateArcRange(region.points, start, end));
+            EXPECT_NEAR(end - start, 2.0 * std::numbers::pi, 0.1);
             EXPECT_TRUE(extraction.TestCylindricality(region, 1.5, 0.2, 0.3) || count < 1000);
             EXPECT_FALSE(extraction.TestCylindricality(region, 2.5, 0.2, 0.3));
             EXPECT_FALSE(extraction.TestCylindricality(region, 1.5, 0.3, 0.4));
@@ -66,10 +70,12 @@ TEST(CylinderExtraction, CrossingCylinders)
     scene.addCylinder({0, 0, 0}, {0, 0, 3}, 0.3);
     scene.addCylinder({2, 0, 1}, {3, 0, 0}, 0.1);
     CylinderExtraction extraction;
-    extraction.numOfInstance = 2;
+    extraction.SetNumOfInstance(2);
     // Each cylinder has normals that would suit the other one.
-    extraction.circleFittingType = CircleFittingType::Robust;
-    ASSERT_EQ(extraction.Extract(RegionOf(scene, 999), DummyProgress::instance()), ErrorCode::Success);
+    extraction.SetCircleFittingType(CircleFittingType::Robust);
+    const PointRegion region = RegionOf(scene, 999);
+    ASSERT_EQ(extraction.Extract(region.points, region.normals, DummyProgress::instance()),
+              ErrorCode::Success);
     ASSERT_EQ(extraction.cylinders.size(), 2u);
     EXPECT_NEAR(extraction.cylinders[0].radius, 0.3, 0.05);
     EXPECT_NEAR(std::abs(extraction.cylinders[0].axis.z), 1.0, 0.001);
@@ -83,15 +89,17 @@ TEST(CylinderExtraction, NothingToExtract)
     scene.addCylinder({0, 0, 0}, {0, 0, 3}, 0.3);
     const PointRegion region = RegionOf(scene, 1200);
     CylinderExtraction extraction;
-    EXPECT_EQ(extraction.Extract({}, DummyProgress::instance()), ErrorCode::Failed);
-    EXPECT_EQ(extraction.Extract({region.points, {}}, DummyProgress::instance()), ErrorCode::Failed);
+    EXPECT_EQ(extraction.Extract({}, {}, DummyProgress::instance()), ErrorCode::Failed);
+    EXPECT_EQ(extraction.Extract(region.points, {}, DummyProgress::instance()), ErrorCode::Failed);
     for (const int instances : {2, 0, -1}) {
-        extraction.numOfInstance = instances;
-        EXPECT_EQ(extraction.Extract(region, DummyProgress::instance()), ErrorCode::Failed);
+        extraction.SetNumOfInstance(instances);
+        EXPECT_EQ(extraction.Extract(region.points, region.normals, DummyProgress::instance()),
+                  ErrorCode::Failed);
     }
-    extraction.numOfInstance = 1;
-    extraction.circleFittingType = static_cast<CircleFittingType>(4);
-    EXPECT_EQ(extraction.Extract(region, DummyProgress::instance()), ErrorCode::Failed);
+    extraction.SetNumOfInstance(1);
+    extraction.SetCircleFittingType(static_cast<CircleFittingType>(4));
+    EXPECT_EQ(extraction.Extract(region.points, region.normals, DummyProgress::instance()),
+              ErrorCode::Failed);
     EXPECT_TRUE(extraction.cylinders.empty());
 }
 

@@ -60,7 +60,9 @@ TEST(DetectCylinders, HalfAPipeWithNoiseComesOnce)
     constexpr double spacing = 0.01;
     for (const unsigned seed : {1, 2, 3, 4, 5, 6}) {
         const double radius = 0.04 + 0.02 * seed;
-        Scene scene(spacing, 0.3 * spacing, seed);
+        SCOPED_TRACE(radius);
+        // From 0.3 to 1.3 spacings.
+        Scene scene(spacing, (0.1 + 0.2 * seed) * spacing, seed);
         scene.addCylinder({0, 0, 0}, {0.3, 0.2, 0.8}, radius);
         std::vector<Point3d> seen = scene.hostPoints();
         std::erase_if(seen, [](const Point3d& p) { return 0.2 * p.x - 0.3 * p.y < 0.0; });
@@ -68,7 +70,7 @@ TEST(DetectCylinders, HalfAPipeWithNoiseComesOnce)
         CylinderResult result;
         ASSERT_EQ(DetectCylinders(data.handle, defaultAutoCylinderOption(), result, nullptr),
                   ErrorCode::Success);
-        ASSERT_EQ(result.cylinders.size(), 1u) << seed;
+        ASSERT_EQ(result.cylinders.size(), 1u);
         EXPECT_NEAR(result.cylinders[0].radius, radius, 0.03 * radius);
     }
 }

@@ -38,9 +38,9 @@ TEST(BoundaryCurves, KeepsTheLongestLoop)
     // A triangle whose chain begins where the first piece is left, and a piece that lies beside it.
     const std::vector<std::pair<RyGePoint2d, RyGePoint2d>> ends = {
         {{0, 0}, {4, 0}}, {{0, 3}, {4, 0}}, {{0, 3}, {0, 0}}, {{5, 0}, {5, 2}}};
-    const std::vector<CurveEnd> loop = {1, 3, 2, 4, 5, 0}, beside = {6, 7};
-    const std::vector<std::vector<CurveEnd>> cases[] = {{loop}, {loop, beside}, {beside, loop}};
-    for (const std::vector<std::vector<CurveEnd>>& chains : cases) {
+    const std::vector<PieceEnd> loop = {1, 3, 2, 4, 5, 0}, beside = {6, 7};
+    const std::vector<std::vector<PieceEnd>> cases[] = {{loop}, {loop, beside}, {beside, loop}};
+    for (const std::vector<std::vector<PieceEnd>>& chains : cases) {
         CurveList curves = Lines(ends);
         ASSERT_TRUE(LinkBoundaryCurves(curves, chains));
         EXPECT_EQ(Starts(curves), (std::vector<RyGePoint2d>{{0, 0}, {4, 0}, {0, 3}}));
@@ -54,7 +54,7 @@ TEST(BoundaryCurves, KeepsTheLongestLoop)
 
 TEST(BoundaryCurves, RefusesChainsThatDontHoldWholePieces)
 {
-    const std::vector<std::vector<CurveEnd>> cases[] = {
+    const std::vector<std::vector<PieceEnd>> cases[] = {
         {},                    // nothing to link
         {{}},                  //
         {{0, 1, 2, 3}, {1}},   // an end in two chains
@@ -62,7 +62,7 @@ TEST(BoundaryCurves, RefusesChainsThatDontHoldWholePieces)
         {{2, 3, 4, 5, 1}},     // a loop that comes back to the wrong end of its first piece
         {{0, 2, 3, 1, 4, 5}},  // a piece that is left before another one is
     };
-    for (const std::vector<std::vector<CurveEnd>>& chains : cases) {
+    for (const std::vector<std::vector<PieceEnd>>& chains : cases) {
         SCOPED_TRACE(testing::PrintToString(chains));
         CurveList curves = Lines({{{0, 0}, {4, 0}}, {{4, 0}, {4, 3}}, {{4, 3}, {0, 0}}});
         EXPECT_FALSE(LinkBoundaryCurves(curves, chains));

@@ -32,10 +32,10 @@ CurveList List(Curves... curves)
 /// chain.
 double GapAfterJoining(CurveList& curves)
 {
-    std::vector<std::vector<CurveEnd>> sequences;
+    std::vector<std::vector<PieceEnd>> sequences;
     EXPECT_TRUE(RegularizeProfile(curves, 0.1, 5.0, sequences));
     EXPECT_EQ(sequences.size(), 1u);
-    const std::vector<CurveEnd>& chain = sequences.front();
+    const std::vector<PieceEnd>& chain = sequences.front();
     double gap = 0.0;
     for (std::size_t i = 1; i < chain.size(); ++i) {
         if (chain[i] / 2 != chain[i - 1] / 2)
@@ -52,7 +52,7 @@ TEST(ProfileRegularizer, RectangleGetsItsCorners)
     ASSERT_EQ(curves.size(), 4u);
     for (const RyGePoint2d& corner : {RyGePoint2d{0, 0}, {4, 0}, {4, 3}, {0, 3}}) {
         int ends = 0;
-        for (CurveEnd end = 0; end < 8; ++end)
+        for (PieceEnd end = 0; end < 8; ++end)
             ends += PointOfEnd(curves, end).distanceTo(corner) < 1e-9;
         EXPECT_EQ(ends, 2);
     }
@@ -65,9 +65,9 @@ TEST(ProfileRegularizer, ClosingAChainKeepsItsFirstCorner)
                             Line({4, 2.97}, {4, 0.02}), Line({3.96, 0}, {2.05, 0.08}));
     EXPECT_LE(GapAfterJoining(curves), 1e-9);
     ASSERT_EQ(curves.size(), 5u);
-    for (CurveEnd end = 0; end < 10; ++end) {
+    for (PieceEnd end = 0; end < 10; ++end) {
         double nearest = 1.0;
-        for (CurveEnd other = 0; other < 10; ++other) {
+        for (PieceEnd other = 0; other < 10; ++other) {
             if (other / 2 != end / 2)
                 nearest = std::min(nearest, PointOfEnd(curves, end).distanceTo(PointOfEnd(curves, other)));
         }
@@ -125,12 +125,12 @@ TEST(ProfileRegularizer, SinglePiecesStayAlone)
 {
     for (const double joinDistance : {0.1, 1e-20, 0.0}) {
         CurveList curves = List(Line({0, 0}, {1, 0}), Line({5, 5}, {5, 6}));
-        std::vector<std::vector<CurveEnd>> sequences;
+        std::vector<std::vector<PieceEnd>> sequences;
         EXPECT_TRUE(RegularizeProfile(curves, joinDistance, 5.0, sequences));
-        EXPECT_EQ(sequences, (std::vector<std::vector<CurveEnd>>{{1, 0}, {3, 2}}));
+        EXPECT_EQ(sequences, (std::vector<std::vector<PieceEnd>>{{1, 0}, {3, 2}}));
     }
     CurveList none;
-    std::vector<std::vector<CurveEnd>> sequences;
+    std::vector<std::vector<PieceEnd>> sequences;
     EXPECT_TRUE(RegularizeProfile(none, 0.1, 5.0, sequences));
     EXPECT_TRUE(sequences.empty());
 }

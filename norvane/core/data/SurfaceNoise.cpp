@@ -1,0 +1,97 @@
+#include "norvane/core/data/SurfaceNoise.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <initializer_list>
+
+#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/fitting/Scatter.h"
+#include "norvane/core/neighbours/KNNProducer.h"
+#include "norvane/core/numeric/MatrixRoutines.h"
+#include "norvane/core/numeric/RandomDraws.h"
+
+namespace Norvane::Ko::detail {
+
+namespace {
+
+/// What neighbourhoods of one size look like: medians over the scan.
+struct Neighbourhoods {
+    /// Standard deviation across the plane through them.
+    double thickness;
+    /// The same as a share of their radius.
+    double relativeThickness;
+    /// Their extent across that plane, as a share of the smaller one along it; both squared.
+    double flatness;
+};
+
+double Median(std::vector<double>& values)
+{
+    const auto middle = values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2);
+    std::nth_element(values.begin(), middle, values.end());
+    return *middle;
+}
+
+Neighbourhoods LookAt(const std::vector<Point3d>& points, const KNNProducer& index, std::size_t count)
+{
+    constexpr std::size_t samples = 200;
+    std::vector<double> thicknesses, relative, flatness;
+    std::vector<Neighbour> nearest;
+    // Regular steps could follow the lines of a scan, from edge to edge.
+    for (const std::uint32_t draw : FirstDraws<samples>()) {
+        const RyGePoint3d p = ToRyGePoint3d(points[draw % points.size()]);
+        index.findNearest(p, count, nearest);
+        RyGeVector3d sum;
+        for (const Neighbour& neighbour : nearest)
+            sum += ToRyGePoint3d(points[neighbour.index]) - p;
+        const RyGePoint3d centre = p + 1.0 / static_cast<double>(count) * sum;
+        Scatter scatter;
+        for (const Neighbour& neighbour : nearest)
+            scatter.add(ToRyGePoint3d(points[neighbour.index]) - centre);
+        double squares[3], directions[9];
+        SymmetricEigenDecompose(scatter.matrix().data(), 3, squares, directions, 1e-12);
+        std::ranges::sort(squares);
+        const double radius = centre.distanceTo(ToRyGePoint3d(points[nearest.back().index]));
+        // Points in one place have no thickness.
+        if (!(squares[1] > 0.0 && radius > 0.0)) continue;
+        thicknesses.push_back(std::sqrt(std::max(squares[0], 0.0) / static_cast<double>(count - 3)));
+        relative.push_back(thicknesses.back() / radius);
+        flatness.push_back(squares[0] / squares[1]);
+    }
+    if (thicknesses.empty()) return {0.0, 0.0, 0.0};
+    return {Median(thicknesses), Median(relative), Median(flatness)};
+}
+
+/// How many neighbours give normals that are right to some degrees, when `count` of them are so flat. More
+/// take longer and blur narrow surfaces.
+std::size_t FewestForNormals(double flatness, std::size_t count)
+{
+    constexpr double flatEnough = 0.33, deviation = 0.08;  // the latter in radians
+    const double n = static_cast<double>(count);
+    // The flatness falls as fast as the number of points grows.
+    const double fewest = std::max(flatness * n / flatEnough, std::sqrt(flatness * n) / deviation);
+    return std::min(static_cast<std::size_t>(fewest), count);
+}
+
+}  // namespace
+
+SurfaceNoise EstimateSurfaceNoise(const std::vector<Point3d>& points, const KNNProducer& index)
+{
+    constexpr std::size_t leastShare = 10;
+    constexpr double thin = 0.2, flat = 0.35, steady = 1.25;
+    double lastThickness = 0.0;
+    for (const std::size_t count : {10, 30, 100, 300}) {
+        if (points.size() <= leastShare * count) break;
+        const Neighbourhoods found = LookAt(points, index, count);
+        if (lastThickness == 0.0) {
+            if (found.relativeThickness <= thin) break;
+        } else if (found.flatness <= flat && found.thickness <= steady * lastThickness) {
+            // What is no surface gets the thicker, the farther one looks.
+            return {FewestForNormals(found.flatness, count), found.thickness};
+        }
+        lastThickness = found.thickness;
+    }
+    return {};
+}
+
+}  // namespace Norvane::Ko::detail
