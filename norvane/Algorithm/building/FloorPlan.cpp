@@ -31,7 +31,7 @@ ErrorCode FindWallPoints(PCDataBase& data, double spacing, const FloorPlanOption
     plan.frame.origin += cloud.box.minimum.z * cloud.frame.w;
 
     PCXYZSpace grid;
-    cloud.buildGrid(cellSizeInSpacings * spacing, grid);
+    cloud.buildGrid(spacing, cellSizeInSpacings, grid);
     progress.createSubProgress(0.3, stage);
     code = detail::FlagHorizontalCells(cloud, grid, stage);
     if (code != ErrorCode::Success) return code;

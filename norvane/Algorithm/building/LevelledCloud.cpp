@@ -14,12 +14,11 @@ struct CellLayout {
     BBox box;
     double cellSize = 0.0;
 
-    /// Whether the cells are so much larger than asked for that a building can't be made out.
-    bool isMuchCoarserThan(double requested) const
+    /// Whether the cells are too large to make out a building.
+    bool isTooCoarse(double spacing) const
     {
-        constexpr double tooCoarse = 2.0, fewestLayers = 15.0;
-        return cellSize > tooCoarse * requested ||
-               (cellSize > requested && box.sides().z < fewestLayers * cellSize);
+        constexpr double largestInSpacings = 8.0, fewestLayers = 15.0;
+        return cellSize > largestInSpacings * spacing || box.sides().z < fewestLayers * cellSize;
     }
 };
 
@@ -43,12 +42,14 @@ CellLayout LayCells(const BBox& box, double cellSize)
 
 }  // namespace
 
-void LevelledCloud::buildGrid(double cellSize, PCXYZSpace& grid) const
+void LevelledCloud::buildGrid(double spacing, double cellSizeInSpacings, PCXYZSpace& grid) const
 {
     // Up to one point in 50 to each side lies on what the scanner saw out of the windows.
     constexpr StrayPoints views = {.oneIn = 50, .distance = 0.25};
+    const double cellSize = cellSizeInSpacings * spacing;
     CellLayout layout = LayCells(box, cellSize);
-    if (layout.isMuchCoarserThan(cellSize)) layout = LayCells(BoxWithoutStrays(*data, views), cellSize);
+    if (layout.cellSize > cellSize && layout.isTooCoarse(spacing))
+        layout = LayCells(BoxWithoutStrays(*data, views), cellSize);
     grid.BuildGrid(*data, layout.box, layout.cellSize);
 }
 

@@ -95,7 +95,7 @@ ErrorCode ExtractLevelLocationWorker(PCDataBase& data, double spacing, const Lev
     ErrorCode code = detail::RotateCloudToUp(data, ToRyGeVector3d(option.upDirection), cloud, stage);
     if (code != ErrorCode::Success) return code;
     PCXYZSpace grid;
-    cloud.buildGrid(cellSizeInSpacings * spacing, grid);
+    cloud.buildGrid(spacing, cellSizeInSpacings, grid);
     progress.setProgress(0.5);
 
     std::vector<Point3d> levels;
