@@ -9,6 +9,7 @@
 #include <unordered_map>
 
 #include "norvane/core/data/PointAccess.h"
+#include "norvane/core/grids/BBox.h"
 
 using Norvane::Ko::DummyProgress;
 using Norvane::Ko::ErrorCode;
@@ -16,6 +17,7 @@ using Norvane::Ko::PCDataBase;
 using Norvane::Ko::Progress;
 using Norvane::Ko::ProgressTicker;
 using Norvane::Ko::SliceType;
+using Norvane::Ko::detail::BoxOfPoints;
 using Norvane::Ko::detail::PlaneFrame;
 using Norvane::Ko::detail::PointAccess;
 
@@ -158,6 +160,19 @@ Points PointsInSeries(PCDataBase& data, const CellGrid& grid, const SlabSeries& 
     for (std::uint64_t cellAndIndex : cellsAndIndices)
         selected.push_back(points[static_cast<std::uint32_t>(cellAndIndex)]);
     return selected;
+}
+
+/// Which of the points lie in each slab from `firstSlab` on.
+std::vector<std::vector<std::uint32_t>> SortIntoSlabs(const Points& points, const SlabSeries& series,
+                                                      std::size_t firstSlab, std::size_t endSlab)
+{
+    std::vector<std::vector<std::uint32_t>> pointsOfSlab(endSlab - firstSlab);
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const auto [first, end] = series.slabsAt(points[i]);
+        for (std::size_t slab = first; slab < end; ++slab)
+            pointsOfSlab[slab - firstSlab].push_back(static_cast<std::uint32_t>(i));
+    }
+    return pointsOfSlab;
 }
 
 void AppendSectionPoint(const PlaneFrame& frame, const RyGePoint2d& p, std::vector<RyGePoint2d>& out2d,
@@ -396,12 +411,8 @@ ErrorCode SlicingHandler::SlicingPointCloud_Multiple(PCDataBase& data, const RyG
     const double middle = (minCorner + 0.5 * extent - point).dotProduct(*direction),
                  reach = 0.5 * extent.length();
     const auto [firstSlab, endSlab] = series.slabsBetween(middle - reach, middle + reach);
-    std::vector<std::vector<std::uint32_t>> pointsOfSlab(endSlab - firstSlab);
-    for (std::size_t i = 0; i < points.size(); ++i) {
-        const auto [first, end] = series.slabsAt(points[i]);
-        for (std::size_t slab = first; slab < end; ++slab)
-            pointsOfSlab[slab - firstSlab].push_back(static_cast<std::uint32_t>(i));
-    }
+    const std::vector<std::vector<std::uint32_t>> pointsOfSlab =
+        SortIntoSlabs(points, series, firstSlab, endSlab);
 
     Progress sections;
     progress.createSubProgress(0.95, sections);
@@ -432,13 +443,7 @@ ErrorCode SlicingHandler::SlicingPointCloud_Multiple(PCDataBase& data, const RyG
                                                      const RyGeVector3d& normal, double spacing,
                                                      std::size_t count, Progress& progress, SliceType type)
 {
-    constexpr double largest = std::numeric_limits<double>::max();
-    RyGePoint3d min = {largest, largest, largest}, max = {-largest, -largest, -largest};
-    const PointAccess points(data);
-    for (std::size_t i = 0; i < data.size(); ++i) {
-        const RyGePoint3d p = points[i];
-        min = {std::min(min.x, p.x), std::min(min.y, p.y), std::min(min.z, p.z)};
-        max = {std::max(max.x, p.x), std::max(max.y, p.y), std::max(max.z, p.z)};
-    }
-    return SlicingPointCloud_Multiple(data, min, max, point, normal, spacing, count, progress, type);
+    const BBox box = BoxOfPoints(PointAccess(data), data.size());
+    return SlicingPointCloud_Multiple(data, box.minimum, box.maximum, point, normal, spacing, count, progress,
+                                      type);
 }
