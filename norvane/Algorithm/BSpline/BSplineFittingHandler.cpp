@@ -141,8 +141,7 @@ ErrorCode BSplineFittingHandler::SearchControlPointCount(const SplineOption& opt
     std::optional<RefinedCurve> best;
     bool isNear = false;
     do {
-        Progress attempt;
-        progress.createSubProgress(1.0 / std::log2(orderedPoints_.size() + 2.0), attempt);
+        Progress attempt(progress, 1.0 / std::log2(orderedPoints_.size() + 2.0));
         const int count = initCurve_->controlPointCount();
         const ErrorCode code = OptimizeFittingCurve(option, attempt);
         if (code != ErrorCode::Success) return code;

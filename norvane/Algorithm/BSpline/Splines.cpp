@@ -128,8 +128,7 @@ ErrorCode FitSplines(const std::vector<Point2d>& points, const SplineOption& opt
     frame.progress().setProgress(0.05);
     bool isFound = strokes.empty();
     for (const std::vector<RyGePoint2d>& stroke : strokes) {
-        Progress part;
-        frame.progress().createSubProgress(0.95 / static_cast<double>(strokes.size()), part);
+        Progress part(frame.progress(), 0.95 / static_cast<double>(strokes.size()));
         BSpline curve;
         const ErrorCode code = AppendFittedCurve(stroke, option, curve, part);
         if (code == ErrorCode::Cancelled) return code;

@@ -21,8 +21,7 @@ constexpr std::size_t manyPoints = 1000;
 
 ErrorCode MapNormals(const std::vector<RyGeVector3d>& normals, GaussMapping& map, Progress& progress)
 {
-    Progress stage;
-    progress.createSubProgress(0.2, stage);
+    Progress stage(progress, 0.2);
     const ErrorCode code = map.MapNormals(normals, stage);
     if (code != ErrorCode::Success) return code;
     progress.createSubProgress(0.2, stage);
@@ -106,8 +105,7 @@ ErrorCode CylinderExtraction::ExtractMultiple(const Points& points, const Normal
     std::vector<GaussMapping::Peak> peaks;
     ErrorCode code = MapNormals(normals, map, progress);
     if (code != ErrorCode::Success) return code;
-    Progress stage;
-    progress.createSubProgress(0.1, stage);
+    Progress stage(progress, 0.1);
     code = map.FindPeaks(instanceCount_, peaks, stage);
     if (code != ErrorCode::Success) return code;
 

@@ -30,8 +30,7 @@ ErrorCode ExtractCylinder_Multiple(PCDataHandle& handle, const CylindersExtractO
     const std::vector<RyGePoint3d> points = ToRyGePoint3dVector(data->getPoints());
     CylinderExtraction extraction;
     extraction.SetCircleFittingType(option.circleFittingType);
-    Progress progress;
-    frame.progress().createSubProgress(0.45, progress);
+    Progress progress(frame.progress(), 0.45);
     const ErrorCode code = extraction.Extract(points, ToRyGeVector3dVector(data->getNormals()), progress);
     if (code != ErrorCode::Success) return code;
 
@@ -52,8 +51,7 @@ ErrorCode DetectCylinders(PCDataHandle& handle, const AutoCylinderOption& option
     PCDataBase* data = frame.prepare(handle, 0.5);
     if (data == nullptr || data->size() < fewestPoints) return ErrorCode::InvalidInput;
 
-    Progress detection;
-    frame.progress().createSubProgress(0.5, detection);
+    Progress detection(frame.progress(), 0.5);
     std::vector<CylinderCandidate> found;
     const ErrorCode code = DetectAllCylinders(*data, option, found, detection);
     if (code != ErrorCode::Success) return code;

@@ -39,8 +39,7 @@ ErrorCode PropagateSurface(RequestFrame& frame, PCDataHandle& handle, const Poin
     const auto minSupport = static_cast<std::size_t>(option.minSupport);
     QuadricSurfacePropagate propagation(
         {&surface, {tolerance, option.normalThreshold, minSupport, option.computeExtent}, minSupport});
-    Progress growth;
-    frame.progress().createSubProgress(0.45, growth);
+    Progress growth(frame.progress(), 0.45);
     PrimitiveShape* shape = nullptr;
     const ErrorCode code = propagation.Propagate(data, nearest, &shape, growth);
     delete shape;

@@ -50,8 +50,7 @@ ErrorCode ExtractFacadeWorker(const detail::PlanarPatch& patch, const ExtractFac
     const std::vector<RyGePoint2d> points = facade.frame.project(patch.points);
     progress.setProgress(0.5);
 
-    Progress stage;
-    progress.createSubProgress(0.3, stage);
+    Progress stage(progress, 0.3);
     const ErrorCode code = facade.cells.build(points, option.cellFactor * patch.spacing, 0, stage);
     if (code != ErrorCode::Success) return code;
     facade.edgePoints = detail::FindFacadeEdgePoints(facade.cells);

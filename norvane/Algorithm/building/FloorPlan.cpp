@@ -23,8 +23,7 @@ ErrorCode FindWallPoints(PCDataBase& data, double spacing, const FloorPlanOption
 {
     constexpr double cellSizeInSpacings = 4.0;
     detail::LevelledCloud cloud;
-    Progress stage;
-    progress.createSubProgress(0.1, stage);
+    Progress stage(progress, 0.1);
     ErrorCode code = detail::RotateCloudToUp(data, ToRyGeVector3d(option.upDirection), cloud, stage);
     if (code != ErrorCode::Success) return code;
     plan.frame = cloud.frame;
@@ -60,8 +59,7 @@ ErrorCode GenerateFloorPlanWorker(PCDataBase& data, double spacing, const FloorP
     if (option.extractSegments)
         plan.axisLines = detail::ExtractAxisLines(plan.wallPoints.plan, spacing, option.segmentFactor);
     if (!option.extractWallLines) return ErrorCode::Success;
-    Progress stage;
-    progress.createSubProgress(0.4, stage);
+    Progress stage(progress, 0.4);
     return FindWallLines(spacing, option, plan, stage);
 }
 

@@ -84,8 +84,7 @@ ErrorCode TraceBuildingOutline(const std::vector<RyGePoint2d>& points, double sp
     constexpr double largestDistance = 2.0;  // spacings
     for (const double cellSizeInSpacings : {6.0, 8.0, 10.0, 12.0}) {
         outline.boundary.clear();
-        Progress stage;
-        progress.createSubProgress(0.25, stage);
+        Progress stage(progress, 0.25);
         const ErrorCode code = detail::BuildingOutlineGridPoints(
             points, spacing, cellSizeInSpacings * spacing, outline.boundary, stage);
         if (code != ErrorCode::Success) return code;
@@ -117,8 +116,7 @@ ErrorCode GenerateOutlineWorker(PCDataBase& data, double spacing, const OutlineO
                                 Outline& outline, Progress& progress)
 {
     detail::LevelledCloud cloud;
-    Progress stage;
-    progress.createSubProgress(0.2, stage);
+    Progress stage(progress, 0.2);
     ErrorCode code = detail::RotateCloudToUp(data, ToRyGeVector3d(option.upDirection), cloud, stage);
     if (code != ErrorCode::Success) return code;
     outline.frame = cloud.frame;

@@ -219,8 +219,7 @@ ErrorCode BuildingOutlineGridPoints(const std::vector<RyGePoint2d>& points, doub
 {
     constexpr double neighbourhood = 1.5;  // cells
     PlanarCells cells;
-    Progress stage;
-    progress.createSubProgress(0.2, stage);
+    Progress stage(progress, 0.2);
     ErrorCode code = cells.build(points, cellSize, margin, stage);
     if (code != ErrorCode::Success) return code;
     std::vector<Place> places = FloodFillOutsideCells(cells);

@@ -45,8 +45,7 @@ ErrorCode GrowPlane(PCDataHandle& handle, const ExtendPerpendicularPlaneOption& 
     if (data == nullptr) return frame.codeWithoutData();
     grown.spacing = data->getDensity(1000, 10);
 
-    Progress growing;
-    frame.progress().createSubProgress(0.3, growing);
+    Progress growing(frame.progress(), 0.3);
     return AutoPlaneDetectHandle::ExtendOnePlane(*data, option.plane, ToRyGePoint3d(option.slice.point),
                                                  ToRyGeVector3d(option.slice.normal).normalized(), true,
                                                  grown.plane, growing);

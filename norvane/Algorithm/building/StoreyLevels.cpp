@@ -90,8 +90,7 @@ ErrorCode ExtractLevelLocationWorker(PCDataBase& data, double spacing, const Lev
 {
     constexpr double cellSizeInSpacings = 5.0;
     detail::LevelledCloud cloud;
-    Progress stage;
-    progress.createSubProgress(0.3, stage);
+    Progress stage(progress, 0.3);
     ErrorCode code = detail::RotateCloudToUp(data, ToRyGeVector3d(option.upDirection), cloud, stage);
     if (code != ErrorCode::Success) return code;
     PCXYZSpace grid;

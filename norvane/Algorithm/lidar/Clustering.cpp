@@ -19,8 +19,7 @@ ErrorCode RunClustering(LiDARClustering& clustering, PCDataBase& data, const std
                         const CategoryClusteringOption& option, ClusterSolution& result, Progress& progress,
                         double weight)
 {
-    Progress part;
-    progress.createSubProgress(weight, part);
+    Progress part(progress, weight);
     const ErrorCode code = clustering.Cluster(data, indices, option, result, part);
     if (code == ErrorCode::Success) InitClusterTable(result);
     return code;
@@ -56,8 +55,7 @@ ErrorCode UnSupervisedClusteringEx(PCDataHandle& handle, const GroundFilterOptio
     if (data == nullptr || option.clusterCount > mostClusters) return ErrorCode::InvalidInput;
 
     std::vector<int> samples;
-    Progress selecting;
-    frame.progress().createSubProgress(0.5, selecting);
+    Progress selecting(frame.progress(), 0.5);
     ErrorCode code = SelectObjectPoints(*data, filterOption, option.filterGroundFirst, samples, selecting);
     if (code != ErrorCode::Success) return code;
     SwarmBeeCluster clustering;

@@ -244,8 +244,7 @@ ErrorCode FilterTile(std::span<PCPoint> records, std::span<const std::uint32_t> 
     const ProgressTicker completion(progress, 1);
     std::vector<std::uint32_t> kept;
     if (option.removeOutliers && points.size() >= fewestWithOutliers) {
-        Progress removal;
-        progress.createSubProgress(0.6, removal);
+        Progress removal(progress, 0.6);
         const ErrorCode code = RemoveHeightOutliers(records, points, kept, removal);
         if (code != ErrorCode::Success) return code;
         points = kept;

@@ -173,8 +173,7 @@ ErrorCode ExtractLines(const Raster<unsigned char>& image, double sigma, LINE_MO
         return ErrorCode::InvalidInput;
     if (!(sigma > 0.0)) return ErrorCode::Success;
 
-    Progress part;
-    progress.createSubProgress(0.9, part);
+    Progress part(progress, 0.9);
     LinePointRasters found;
     const ErrorCode code = DetectLinePoints(image, sigma, mode, computeWidths, found, part);
     if (code != ErrorCode::Success) return code;

@@ -21,8 +21,7 @@ ErrorCode FilterTiles(std::span<PCPoint> records, const FilledCells& tiles, cons
 {
     const double pointCount = static_cast<double>(tiles.points().size());
     for (const FilledCells::Cell& tile : tiles.cells()) {
-        Progress part;
-        progress.createSubProgress(static_cast<double>(tile.points.size()) / pointCount, part);
+        Progress part(progress, static_cast<double>(tile.points.size()) / pointCount);
         if (part.isCancelled()) return ErrorCode::Cancelled;
         const ErrorCode code = FilterTile(records, tile.points, option, terrainPoints, part);
         if (code != ErrorCode::Success) return code;
@@ -47,8 +46,7 @@ ErrorCode LinearPredictGroundFilter::Filter(PCDataBase& data, Progress& progress
     const FilledCells tiles = LayPlanCells(records, all, option_.tileSize);
     if (tiles.cells().empty()) return ErrorCode::Failed;
 
-    Progress filtering;
-    progress.createSubProgress(option_.refineGround ? 0.7 : 1.0, filtering);
+    Progress filtering(progress, option_.refineGround ? 0.7 : 1.0);
     ErrorCode code = FilterTiles(records, tiles, option_, terrainPoints_, filtering);
     if (!option_.collectTerrain) terrainPoints_.clear();
     if (code != ErrorCode::Success) return code;

@@ -69,9 +69,8 @@ public:
     {
         if (tiles_.cells().empty()) return ErrorCode::Failed;
         for (const FilledCells::Cell& cell : tiles_.cells()) {
-            Progress part;
-            progress.createSubProgress(
-                static_cast<double>(cell.points.size()) / static_cast<double>(tiles_.points().size()), part);
+            Progress part(progress, static_cast<double>(cell.points.size()) /
+                                        static_cast<double>(tiles_.points().size()));
             const ErrorCode code = segmentTile(cell, part);
             if (code != ErrorCode::Success) return code;
         }
@@ -126,13 +125,11 @@ private:
         if (option_.isGroundKnown) markObjects(tile, cell);
         const std::size_t firstSurface = groundSegments.size(), firstObject = objects.size();
         {
-            Progress growing;
-            progress.createSubProgress(0.4, growing);
+            Progress growing(progress, 0.4);
             const ErrorCode code = GrowGroundSurfaces(tile, groundSegments, growing);
             if (code != ErrorCode::Success) return code;
         }
-        Progress clustering;
-        progress.createSubProgress(0.6, clustering);
+        Progress clustering(progress, 0.6);
         TileSides& sides = sides_.emplace_back(TileSides{cell.row, cell.column, {}, {}, {}, {}});
         const ErrorCode code = ClusterTileObjects(tile, objects, sides, clustering);
         translate(cell, std::span(groundSegments).subspan(firstSurface));
@@ -229,8 +226,7 @@ ErrorCode LiDARObjectSegmentEx(PCDataHandle& handle, const std::vector<int>& ind
     if (data == nullptr) return code;
     if (!ArePoints(indices, *data)) return ErrorCode::InvalidInput;
 
-    Progress segmenting;
-    frame.progress().createSubProgress(0.9, segmenting);
+    Progress segmenting(frame.progress(), 0.9);
     return SegmentLiDARObjects(*data, indices, false, option, result, segmenting);
 }
 
@@ -244,12 +240,10 @@ ErrorCode LiDARDataSegmentEx(PCDataHandle& handle, const GroundFilterOption& fil
     if (data == nullptr) return code;
 
     std::vector<int> indices;
-    Progress selecting;
-    frame.progress().createSubProgress(0.6, selecting);
+    Progress selecting(frame.progress(), 0.6);
     code = SelectObjectPoints(*data, filterOption, option.filterGround != 0, indices, selecting);
     if (code != ErrorCode::Success) return code;
-    Progress segmenting;
-    frame.progress().createSubProgress(0.3, segmenting);
+    Progress segmenting(frame.progress(), 0.3);
     return SegmentLiDARObjects(*data, indices, option.filterGround != 0, option, result, segmenting);
 }
 

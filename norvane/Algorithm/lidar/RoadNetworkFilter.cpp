@@ -85,8 +85,7 @@ ErrorCode RoadNetworkFilter::Extraction(PCDataBase& data, Polylines& centerLines
     if (progress.isCancelled()) return ErrorCode::Cancelled;
     if (data.size() == 0) return ErrorCode::InvalidInput;
 
-    Progress part;
-    progress.createSubProgress(0.3, part);
+    Progress part(progress, 0.3);
     const ErrorCode code = ApplyDTMHeightRule(data, part);
     if (code != ErrorCode::Success) return code;
     if (progress.isCancelled()) return ErrorCode::Cancelled;
@@ -107,8 +106,7 @@ ErrorCode RoadNetworkFilter::RoughExtraction(PCDataBase& data, Polylines& center
     constexpr double largestSigma = 15.0;
     const double sigma = std::min(option_.sigma / grid.cellSize(), largestSigma);
 
-    Progress part;
-    progress.createSubProgress(0.89, part);
+    Progress part(progress, 0.89);
     std::vector<RasterLine> lines;
     ErrorCode code = ExtractLines(ImageOfGround(points, grid), sigma, LINE_MODE::Bright, !option_.detectCurbs,
                                   lines, part);

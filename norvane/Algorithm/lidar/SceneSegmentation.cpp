@@ -52,8 +52,7 @@ ErrorCode SegmentScene(const TerrainScan& scan, ObjectSegmentResult& result, Pro
 {
     std::vector<int> terrain;
     {
-        Progress filtering;
-        progress.createSubProgress(0.2, filtering);
+        Progress filtering(progress, 0.2);
         const ErrorCode code = FilterTerrainPoints(scan, terrain, filtering);
         if (code != ErrorCode::Success) return code;
     }

@@ -72,8 +72,7 @@ ErrorCode SwarmBeeCluster::Evolve(Population& population, Progress& progress) co
     constexpr int generations = 5;
     double bestScore = 0.0;
     for (int i = 0; i < generations; ++i) {
-        Progress generation;
-        progress.createSubProgress(1.0 / generations, generation);
+        Progress generation(progress, 1.0 / generations);
         Population next;
         ErrorCode code = SearchSelectedSites(population, next, generation);
         if (code != ErrorCode::Success) return code;

@@ -151,8 +151,7 @@ ErrorCode FilterTerrainPoints(const TerrainScan& scan, std::vector<int>& terrain
 {
     std::vector<std::uint32_t> low;
     {
-        Progress part;
-        progress.createSubProgress(0.3, part);
+        Progress part(progress, 0.3);
         if (!KeepCellLowPoints(scan, low, part)) return ErrorCode::Cancelled;
     }
     const std::vector<RyGePoint3d> turned = TurnToMainDirection(scan.points, low);

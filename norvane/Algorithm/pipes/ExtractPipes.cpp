@@ -120,8 +120,7 @@ ErrorCode ExtractPipe(PCDataHandle& handle, Point3d seed, const QuadricOption& o
     segment.AddPrimitive(&torus);
     segment.AddPrimitive(&plane);
     segment.AddPrimitive(&cone);
-    Progress search;
-    frame.progress().createSubProgress(0.5, search);
+    Progress search(frame.progress(), 0.5);
     FoundShapes found;
     segment.Detect(*data, nearest, found.shapes, search);
     if (frame.isCancelled()) return ErrorCode::Cancelled;
@@ -142,8 +141,7 @@ ErrorCode DetectPipe(PCDataHandle& handle, const QuadricOption& option, Pipe& pi
     const auto minSupport = static_cast<std::size_t>(option.minSupport);
     const QSDetectSetup setup = {
         &cylinder, {DistanceTolerance(*data, option), option.normalThreshold, minSupport}, minSupport};
-    Progress search;
-    frame.progress().createSubProgress(0.5, search);
+    Progress search(frame.progress(), 0.5);
     FoundShapes found;
     const ErrorCode code = QuadricSurfacePropagate::DetectAll(setup, data, found.shapes, search);
     if (code != ErrorCode::Success) return code;

@@ -57,8 +57,7 @@ ErrorCode DetectPlanes(PCDataHandle& handle, const PlaneDetectOption& option, Pl
     PCDataBase* data = GetPCData(handle);
     if (data == nullptr) return ErrorCode::InvalidInput;
     std::vector<PlaneInfo> planes;
-    Progress stage;
-    frame.progress().createSubProgress(detectionShare, stage);
+    Progress stage(frame.progress(), detectionShare);
     const ErrorCode code =
         AutoPlaneDetectHandle::DetectAll(*data, DetectionOption(option), false, planes, stage);
     if (code != ErrorCode::Success) return code;

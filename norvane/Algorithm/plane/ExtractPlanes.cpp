@@ -72,8 +72,7 @@ ErrorCode BoundPlanes(std::vector<PlaneInfo>& planes, const AutoPlaneOption& opt
 {
     constexpr double cornerWidth = 6.0;  // in spacings
     const int mode = option.boundaryMode == 1 || option.boundaryMode == 2 ? option.boundaryMode : 0;
-    Progress stage;
-    progress.createSubProgress(0.6, stage);
+    Progress stage(progress, 0.6);
     const double spacing = EstimatePointSpacing(planes);
     std::vector<LineInterval> edges;
     const ErrorCode code = ComputePlaneIntersectionLines(
@@ -114,8 +113,7 @@ ErrorCode ExtractAllPlanes(PCDataBase& data, const AutoPlaneOption& option, Plan
     const double share = 100.0 / option.minPlaneSizePercent;
     const double minPoints = static_cast<double>(data.size()) / (share >= 1.0 ? share : 1000.0);
     std::vector<PlaneInfo> planes;
-    Progress extraction;
-    progress.createSubProgress(0.25, extraction);
+    Progress extraction(progress, 0.25);
     ErrorCode code = ExtractorFor(option.angleTolerance, distance, distance)
                          .ExtractPlane(data, planes, extraction, option.filterSmallPlanes,
                                        static_cast<std::size_t>(minPoints));

@@ -215,8 +215,7 @@ ErrorCode RegularizeOutline(std::vector<RyGeSegment2d>& outline, double spacing,
                             Progress& progress)
 {
     if (outline.empty()) return ErrorCode::InvalidInput;
-    Progress stage;
-    progress.createSubProgress(0.2, stage);
+    Progress stage(progress, 0.2);
     Segments pieces = outline;
     if (!RemoveCrossingSegments(pieces, stage)) return ErrorCode::Cancelled;
     progress.createSubProgress(0.8, stage);

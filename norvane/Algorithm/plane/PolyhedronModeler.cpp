@@ -28,8 +28,7 @@ ErrorCode PolyhedronModeler::PolyhedronRecon(PCDataBase* data, std::vector<Plane
     planes.clear();
     edges.clear();
     if (data == nullptr) return ErrorCode::InvalidInput;
-    Progress stage;
-    progress.createSubProgress(0.4, stage);
+    Progress stage(progress, 0.4);
     ErrorCode code = PrepareNormals(*data, stage);
     if (code != ErrorCode::Success) return code;
     progress.createSubProgress(0.4, stage);

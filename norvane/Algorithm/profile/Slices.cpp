@@ -27,8 +27,7 @@ ErrorCode SlicePoints(PCDataHandle& handle, SliceOption option, SliceResult& res
     PCDataBase* data = frame.prepare(handle, 0.5);
     if (data == nullptr) return ErrorCode::InvalidInput;
 
-    Progress slicing;
-    frame.progress().createSubProgress(0.45, slicing);
+    Progress slicing(frame.progress(), 0.45);
     SlicingHandler handler;
     const RyGePoint3d point = ToRyGePoint3d(option.point);
     const ErrorCode code = handler.SlicingPointCloud_Single(*data, point, ToRyGeVector3d(option.normal),
@@ -46,8 +45,7 @@ ErrorCode MultiSlicePoints(PCDataHandle& handle, MultiSliceOption option, std::v
     PCDataBase* data = frame.prepare(handle, 0.5);
     if (data == nullptr) return ErrorCode::InvalidInput;
 
-    Progress slicing;
-    frame.progress().createSubProgress(0.45, slicing);
+    Progress slicing(frame.progress(), 0.45);
     SlicingHandler handler;
     const ErrorCode code = handler.SlicingPointCloud_Multiple(
         *data, ToRyGePoint3d(data->getMinPoint()), ToRyGePoint3d(data->getMaxPoint()),

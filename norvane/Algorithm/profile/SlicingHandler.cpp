@@ -373,12 +373,10 @@ ErrorCode SlicingHandler::SlicingPointCloud_Single(PCDataBase& data, const RyGeP
     const RyGeVector3d &u = frame_.u, &v = frame_.v, &w = frame_.w;
     transform_ = {u.x, v.x, w.x, u.y, v.y, w.y, u.z, v.z, w.z};
     const auto select = [&](const Slab& slab) {
-        Progress selection;
-        progress.createSubProgress(0.4, selection);
+        Progress selection(progress, 0.4);
         return PointsIn(slab, data, selection);
     };
-    Progress section;
-    progress.createSubProgress(0.2, section);
+    Progress section(progress, 0.2);
     return CutSection(select, 4.0 * SpacingOf(data), type, frame_, pointsOnPlane2d_, pointsOnPlane3d_,
                       section);
 }
@@ -414,8 +412,7 @@ ErrorCode SlicingHandler::SlicingPointCloud_Multiple(PCDataBase& data, const RyG
     const std::vector<std::vector<std::uint32_t>> pointsOfSlab =
         SortIntoSlabs(points, series, firstSlab, endSlab);
 
-    Progress sections;
-    progress.createSubProgress(0.95, sections);
+    Progress sections(progress, 0.95);
     ProgressTicker sectionTicker(sections, pointsOfSlab.size());
     for (std::size_t k = 0; k < pointsOfSlab.size(); ++k) {
         if (sectionTicker.tick(k)) return ErrorCode::Cancelled;

@@ -25,8 +25,7 @@ ErrorCode SegmentBy(const Grow& grow, bool orientNormals, std::size_t share, PCD
     if (data == nullptr) return frame.codeWithoutData();
     if (frame.isCancelled()) return ErrorCode::Cancelled;
 
-    Progress growing;
-    frame.progress().createSubProgress(0.45, growing);
+    Progress growing(frame.progress(), 0.45);
     std::vector<Region> regions;
     const ErrorCode code = grow(*data, regions, growing);
     if (code != ErrorCode::Success) return code;

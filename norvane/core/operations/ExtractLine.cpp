@@ -50,8 +50,7 @@ ErrorCode FitLine3d(const PointAccess& points, RyGePoint3d& origin, RyGeVector3d
 ErrorCode ExtractLineFromPoints(const PointAccess& points, RyGePoint3d& origin, RyGeVector3d& direction,
                                 double& startParam, double& endParam, Progress& progress, double threshold)
 {
-    Progress fitting;
-    progress.createSubProgress(0.8, fitting);
+    Progress fitting(progress, 0.8);
     const ErrorCode code = FitLine3d(points, origin, direction, fitting);
     if (code != ErrorCode::Success) return code;
 

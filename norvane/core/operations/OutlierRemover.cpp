@@ -55,8 +55,7 @@ template <class ValueOf>
 std::vector<double> ForEachPoint(Neighbourhoods& neighbourhoods, Progress& progress, double weight,
                                  ValueOf valueOf)
 {
-    Progress part;
-    progress.createSubProgress(weight, part);
+    Progress part(progress, weight);
     std::vector<double> values(neighbourhoods.order().size());
     ProgressTicker ticker(part, values.size());
     std::size_t done = 0;
@@ -92,8 +91,7 @@ ErrorCode OutlierRemover::RemoveSparseOutlier_Density(PCDataBase* data, std::vec
     const ProgressTicker ticker(whole, 1);
     auto* inMemory = dynamic_cast<PCDataDefault*>(data);
     if (inMemory == nullptr || std::isnan(threshold)) return ErrorCode::Failed;
-    Progress indexing;
-    whole.createSubProgress(0.2, indexing);
+    Progress indexing(whole, 0.2);
     Neighbourhoods neighbourhoods(*inMemory, k);
     if (!neighbourhoods.areReady()) return ErrorCode::Failed;
 

@@ -22,8 +22,7 @@ public:
     /// that fails.
     PCDataBase* prepare(PCDataHandle& handle, double weight, bool orient = false)
     {
-        Progress preparation;
-        progress_.createSubProgress(weight, preparation);
+        Progress preparation(progress_, weight);
         return GetPreparedPCData(handle, preparation, orient);
     }
     /// What to answer when `prepare` found no data: a stop that the host asked for is no failure.

@@ -151,8 +151,7 @@ ErrorCode OrientNormals(std::vector<PlaneFitRecord>& records, const NeighbourLis
         const NeighbourGraph graph(neighbours, records.size());
         progress.setProgress(0.3);
 
-        Progress treeProgress;
-        progress.createSubProgress(0.6, treeProgress);
+        Progress treeProgress(progress, 0.6);
         SpanningForest forest;
         if (!BuildOrientationTree(graph, records, forest, treeProgress)) return ErrorCode::Cancelled;
 

@@ -28,16 +28,14 @@ ErrorCode PCDataStream::build(detail::TemporaryPoints& points, const char* name,
     if (folder.empty()) return ErrorCode::FileOpenError;
     detail::KdTreeFiles files({folder, name});
     {
-        Progress treeProgress;
-        progress.createSubProgress(0.5, treeProgress);
+        Progress treeProgress(progress, 0.5);
         const ErrorCode result = BuildKdTree(points, files, treeProgress);
         if (result != ErrorCode::Success) return result;
     }
     if (tree_.load(files.nodes.file().duplicate(), files.leaves.file().duplicate()) != ErrorCode::Success)
         return ErrorCode::Failed;
 
-    Progress recordProgress;
-    progress.createSubProgress(0.5, recordProgress);
+    Progress recordProgress(progress, 0.5);
     if (const ErrorCode result = writeRecords(recordProgress); result != ErrorCode::Success) return result;
     if (size() != points.file.size()) return ErrorCode::Failed;
     blocks_ = {size() / recordsPerBlock + 1, blocksInMemory};

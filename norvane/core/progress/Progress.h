@@ -17,6 +17,8 @@ public:
 
     /// A range of its own, without callback.
     Progress();
+    /// The next part of `whole`, as `createSubProgress` makes it.
+    Progress(Progress& whole, double weight) : Progress() { whole.createSubProgress(weight, *this); }
     /// Finishes the range. An exception of the callback ends here.
     virtual ~Progress();
     Progress(const Progress&) = delete;
