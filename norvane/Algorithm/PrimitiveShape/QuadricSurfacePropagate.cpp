@@ -1,5 +1,6 @@
 #include "norvane/Algorithm/PrimitiveShape/QuadricSurfacePropagate.h"
 
+#include <numbers>
 #include <numeric>
 
 #include "norvane/platform/RuntimeRandom.h"
@@ -38,8 +39,9 @@ Norvane::Ko::ErrorCode QuadricSurfacePropagate::Propagate(PCDataBase* data, std:
 bool QuadricSurfacePropagate::FindInitialShape(FreePoints& points, std::size_t seed,
                                                const SurfaceTolerance& tolerance, const Progress& progress)
 {
-    constexpr int mostAttempts = 15;
-    constexpr std::size_t fewestPoints = 20, pointsPerAttempt = 100;
+    constexpr int mostAttempts = 5;
+    constexpr std::size_t fewestPoints = 20;
+    std::size_t morePoints = 100;
     constexpr float mostBad = 0.2F;
     SampleSearch search(points, seed, options_.normalThreshold);
     for (int attempt = 0; attempt < mostAttempts && sampleSize_ < points.size(); ++attempt) {
@@ -48,7 +50,8 @@ bool QuadricSurfacePropagate::FindInitialShape(FreePoints& points, std::size_t s
         const SurfaceRegion& sample = search.sample();
         if (sample.size() >= fewestPoints && FitSample(*prototype_, sample, tolerance, mostBad)) return true;
         if (sample.size() <= sampleSize_) return false;
-        sampleSize_ += pointsPerAttempt;
+        sampleSize_ += morePoints;
+        morePoints *= 2;
     }
     return false;
 }
@@ -68,8 +71,10 @@ Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(const QSDetectSetup& s
                                                           std::vector<PrimitiveShape*>& shapes,
                                                           Progress& progress)
 {
-    constexpr int mostFailures = 10;
+    constexpr int mostFailures = 14;
     constexpr std::size_t mostPointsOfRemnants = 300;
+    // Bent walls and furniture fit wide cylinders, of which they cover less.
+    constexpr double leastTurn = std::numbers::pi / 3.0;
     const ProgressTicker completion(progress, 1);
     if (data == nullptr || setup.prototype == nullptr) return ErrorCode::InvalidInput;
     const SurfaceTolerance tolerance = {setup.options.distanceTolerance,
@@ -90,6 +95,7 @@ Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(const QSDetectSetup& s
             failures = 0;
             const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(setup.prototype);
             if (cylinder != nullptr && worker.region_.size() > mostPointsOfRemnants &&
+                LiesAround(*cylinder, worker.region_.points, leastTurn) &&
                 IsCylinder(*cylinder, worker.region_))
                 shapes.push_back(shape.release());
         }

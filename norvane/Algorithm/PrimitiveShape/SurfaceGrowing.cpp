@@ -76,11 +76,34 @@ SurfaceRegion MainPart(const SurfaceRegion& region, const PrimitiveShapesNS::Cyl
     return part;
 }
 
+/// So many times the distances from one surface make another the clearly better one.
+constexpr double clearly = 1.2;
+
 /// Whether the region lies clearly nearer to `surface` than to `other`.
 bool IsClearlyNearer(const Primitive& surface, const Primitive& other, const SurfaceRegion& region)
 {
-    constexpr double clearly = 1.2;
     return SumOfDistances(other, region.points) > clearly * SumOfDistances(surface, region.points);
+}
+
+/// Whether the region is an edge where two walls meet: normals turn around it as around a thin pipe, but a
+/// plane on either side lies clearly nearer.
+bool IsEdge(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
+{
+    const PrimitiveShapesNS::Cylinder& shape = cylinder.shape;
+    RyGeVector3d middle;
+    for (const RyGePoint3d& p : region.points)
+        middle += p - shape.axisPoint;
+    const RyGeVector3d across = shape.axis.crossProduct(middle);
+    SurfaceRegion sides[2];
+    for (std::size_t i = 0; i < region.size(); ++i)
+        sides[(region.points[i] - shape.axisPoint).dotProduct(across) > 0.0].append(region, i);
+    double distances = 0.0;
+    for (const SurfaceRegion& side : sides) {
+        PlanePrimitive plane;
+        if (side.size() < plane.RequiredSamples() || !FitRegion(plane, side)) return false;
+        distances += SumOfDistances(plane, side.points);
+    }
+    return SumOfDistances(cylinder, region.points) > clearly * distances;
 }
 
 }  // namespace
@@ -212,7 +235,9 @@ bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
 {
     constexpr double leastTurn = std::numbers::pi / 6.0;
     const SurfaceRegion excerpt = MainPart(ExcerptOf(region), cylinder.shape);
-    if (!LiesAround(cylinder, excerpt.points, leastTurn) || !IsClearlyCurved(cylinder, excerpt)) return false;
+    if (!LiesAround(cylinder, excerpt.points, leastTurn) || !IsClearlyCurved(cylinder, excerpt) ||
+        IsEdge(cylinder, excerpt))
+        return false;
     SpherePrimitive sphere;
     ConePrimitive cone;
     TorusPrimitive torus;

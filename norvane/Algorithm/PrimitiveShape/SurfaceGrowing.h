@@ -139,7 +139,7 @@ bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region);
 bool LiesAround(const CylinderPrimitive& cylinder, const std::vector<RyGePoint3d>& points, double angle);
 
 /// Whether a region to which the cylinder was fitted is one: it lies around more than 30 degrees, no plane
-/// fits about as well, and it is no band of a tank's end, a reducer or an elbow.
+/// fits about as well, and it is neither an edge nor a band of a tank's end, a reducer or an elbow.
 bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region);
 
 /// Takes one element, each with equal probability, out of a list whose order doesn't matter.
