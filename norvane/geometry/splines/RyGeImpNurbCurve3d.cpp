@@ -192,12 +192,12 @@ double RyGeImpNurbCurve3d::wrapParam(double param) const
     return fromStart < 0.0 ? range.upper + fromStart : range.lower + fromStart;
 }
 
-RyGeEvalDataNurbCrv RyGeImpNurbCurve3d::spanFrom(int knot) const
+RyGeEvalDataNurbCrv RyGeImpNurbCurve3d::spanFrom(int knot, const RyGePoint3d& origin) const
 {
     const int first = knot - degree_;
     RyGeEvalDataNurbCrv span(degree_, knots_.begin() + first);
     for (int i = 0; i <= degree_; ++i)
-        span.setControlPoint(i, points_[first + i], weightAt(first + i));
+        span.setControlPoint(i, RyGeOrigin3d + (points_[first + i] - origin), weightAt(first + i));
     return span;
 }
 
@@ -214,7 +214,10 @@ void RyGeImpNurbCurve3d::evaluate(int derivCount, RyGeCurveEvalRecord& record) c
     std::array<WeightedPoint, 4> values;
     // At its end the curve is still what leads there, also where a corner follows.
     const int span = spanAt(t == interval_.upper ? std::nextafter(t, interval_.lower) : t);
-    spanFrom(span).evaluate(t, std::span(values).first(count + 1));
+    // Far from the origin the shape would drown in the rounding of the coordinates. Both ends stay exact.
+    const bool isNearStart = t - knots_[span] < knots_[span + 1] - t;
+    const RyGePoint3d& origin = points_[isNearStart ? span - degree_ : span];
+    spanFrom(span, origin).evaluate(t, std::span(values).first(count + 1));
     const auto vectorOf = [&values](int i) { return RyGeVector3d{values[i].x, values[i].y, values[i].z}; };
 
     // The weighted point is the weight times the point, and is differentiated as a product.
@@ -232,6 +235,6 @@ void RyGeImpNurbCurve3d::evaluate(int derivCount, RyGeCurveEvalRecord& record) c
         }
         derivatives[order - 1] = unit * (derivatives[order - 1] - rest);
     }
-    record.point = RyGeOrigin3d + point;
+    record.point = origin + point;
     record.applyTransform();
 }

@@ -141,7 +141,8 @@ private:
     std::vector<double> findExtremes(int span, double from, double to,
                                      const RyGeVector3d& direction) const override;
 
-    RyGeEvalDataNurbCrv spanFrom(int knot) const;
+    /// The polynomial that begins there, as seen from `origin`.
+    RyGeEvalDataNurbCrv spanFrom(int knot, const RyGePoint3d& origin = RyGeOrigin3d) const;
     /// `param` moved into the range of the knots by whole periods.
     double wrapParam(double param) const;
     /// Finds the control points with which the curve stays the same over the range of other knots. Its new
