@@ -192,6 +192,17 @@ double RyGeImpNurbCurve3d::wrapParam(double param) const
     return fromStart < 0.0 ? range.upper + fromStart : range.lower + fromStart;
 }
 
+/// A place near the polynomial that begins at a knot. Measured from there, the derivatives of a small curve
+/// far from the origin don't drown in the rounding of its coordinates.
+RyGePoint3d RyGeImpNurbCurve3d::originOfSpan(int knot) const
+{
+    const RyGePoint3d &first = points_[knot - degree_], &last = points_[knot];
+    // The difference of two such numbers isn't rounded, so that the curve still meets both points exactly.
+    const auto isNear = [](double a, double b) { return std::abs(b - a) <= 0.5 * std::abs(a); };
+    return {isNear(first.x, last.x) ? first.x : 0.0, isNear(first.y, last.y) ? first.y : 0.0,
+            isNear(first.z, last.z) ? first.z : 0.0};
+}
+
 RyGeEvalDataNurbCrv RyGeImpNurbCurve3d::spanFrom(int knot, const RyGePoint3d& origin) const
 {
     const int first = knot - degree_;
@@ -214,9 +225,7 @@ void RyGeImpNurbCurve3d::evaluate(int derivCount, RyGeCurveEvalRecord& record) c
     std::array<WeightedPoint, 4> values;
     // At its end the curve is still what leads there, also where a corner follows.
     const int span = spanAt(t == interval_.upper ? std::nextafter(t, interval_.lower) : t);
-    // Far from the origin the shape would drown in the rounding of the coordinates. Both ends stay exact.
-    const bool isNearStart = t - knots_[span] < knots_[span + 1] - t;
-    const RyGePoint3d& origin = points_[isNearStart ? span - degree_ : span];
+    const RyGePoint3d origin = originOfSpan(span);
     spanFrom(span, origin).evaluate(t, std::span(values).first(count + 1));
     const auto vectorOf = [&values](int i) { return RyGeVector3d{values[i].x, values[i].y, values[i].z}; };
 
