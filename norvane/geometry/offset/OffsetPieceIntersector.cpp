@@ -81,9 +81,8 @@ struct CuspPair {
 
     static constexpr int none = -1;
 
-    /// How far from the cusps, in parameters, the two pieces and the stretch are hard to tell apart when they are
-    /// tiny. Larger ones meet farther away, or not at all.
-    double reach() const { return 2.0 * (stretch.range.upper - stretch.range.lower); }
+    /// How far from the cusps, in parameters, the two pieces and the stretch are hard to tell apart.
+    double reach = 0.0;
 };
 
 class PieceIntersector {
@@ -131,11 +130,19 @@ private:
                !curve_.evalPoint(from).isEqualTo(curve_.evalPoint(to));
     }
 
+    double reachAround(const RyGeInterval& cusps) const
+    {
+        constexpr double tiny = 0.001;  // of the distance
+        const double size = curve_.evalPoint(cusps.lower).distanceTo(curve_.evalPoint(cusps.upper));
+        return (size < tiny * std::abs(outline_.distance) ? 2.0 : 0.01) * (cusps.upper - cusps.lower);
+    }
+
     void makePieces()
     {
         double from = interval_.lower;
         for (const RyGeInterval& backward : outline_.backward) {
             CuspPair pair = {pieceOver(backward.lower, backward.upper)};
+            pair.reach = reachAround(backward);
             if (!cusps_.empty() || isPiece(from, backward.lower)) {
                 pair.before = static_cast<int>(pieces_.size());
                 if (!cusps_.empty()) cusps_.back().after = pair.before;
@@ -212,8 +219,8 @@ private:
         if (k == CuspPair::none || cusps_[k].after != after) return true;
         CuspPair& pair = cusps_[k];
         const auto isNear = [&pair](double beforeCusp, double behindCusp) {
-            return std::abs(beforeCusp - pair.stretch.range.lower) < pair.reach() &&
-                   std::abs(behindCusp - pair.stretch.range.upper) < pair.reach();
+            return std::abs(beforeCusp - pair.stretch.range.lower) < pair.reach &&
+                   std::abs(behindCusp - pair.stretch.range.upper) < pair.reach;
         };
         if (isNear(onBefore, onAfter)) {
             if (isNear(pair.lo, pair.hi)) return false;
@@ -286,7 +293,7 @@ private:
         };
         for (int k = 0; k < keptCusps_; ++k) {
             const CuspPair& pair = cusps_[k];
-            const double near = pair.reach();
+            const double near = pair.reach;
             for (int p = 0; p < static_cast<int>(pieces_.size()); ++p) {
                 if (!MayMeet(pair.stretch, pieces_[p])) continue;
                 RyGeInterval onStretch = pair.stretch.range, onPiece = pieces_[p].range;
