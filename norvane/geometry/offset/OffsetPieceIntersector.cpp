@@ -134,7 +134,7 @@ private:
     {
         constexpr double tiny = 0.001;  // of the distance
         const double size = curve_.evalPoint(cusps.lower).distanceTo(curve_.evalPoint(cusps.upper));
-        return (size < tiny * std::abs(outline_.distance) ? 2.0 : 0.01) * (cusps.upper - cusps.lower);
+        return (size < tiny * std::abs(outline_.distance) ? 10.0 : 0.01) * (cusps.upper - cusps.lower);
     }
 
     void makePieces()
