@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <exception>
 #include <stdexcept>
+#include <string>
 #include <vector>
 
 #include "ConsoleProgress.h"
@@ -28,6 +29,29 @@ double Median(std::vector<double> values)
     const auto middle = values.begin() + values.size() / 2;
     std::ranges::nth_element(values, middle);
     return *middle;
+}
+
+/// Pipes, columns and landscapes are only found in scans whose unit is the metre. Asks for the unit of a scan
+/// that looks like another one.
+bool HasPlausibleUnit(PCDataHandle& data)
+{
+    constexpr double widestInMetres = 3.0;
+    MeanDistanceResult spacing;
+    if (FastEstimateMeanDistance(data, spacing) != ErrorCode::Success ||
+        spacing.meanDistance < widestInMetres)
+        return true;
+    std::printf(
+        "Neighbours are %.1f apart. Say how long the unit is, in metres, behind the name of the file: 0.001 "
+        "for "
+        "millimetres, 0.3048 for feet, 1 for metres.\n",
+        spacing.meanDistance);
+    return false;
+}
+
+bool IsFromTheAir(PCDataHandle& data)
+{
+    LiDARTypeResult result;
+    return EstimateLiDARType(data, result) == ErrorCode::Success && result.type == 1;
 }
 
 void ShowExtent(const PCDataHandle& data)
@@ -328,12 +352,41 @@ void ShowCurvatures(const std::vector<Point3d>& points)
     std::printf("Curvatures: half of the surfaces bend round a radius of less than %.2f\n", Median(radii));
 }
 
+void ShowBuilding(PCDataHandle& data, ConsoleProgress& progress)
+{
+    ShowPlanes(data, progress);
+    ShowPolyhedron(data, progress);
+    ShowCylinders(data, progress);
+    ShowPickedPlane(data, progress);
+    ShowSection(data, progress);
+    ShowFloorPlan(data, progress);
+    ShowLevels(data, progress);
+    ShowOutline(data, progress);
+    ShowMainPlane(data, progress);
+    ShowPickedWall(data, progress);
+    ShowSegments(data, progress);
+    ShowObjects(data, progress);
+}
+
+void ShowLandscape(PCDataHandle& data, ConsoleProgress& progress)
+{
+    ShowScene(data, progress);
+    ShowObjects(data, progress);
+    ShowKinds(data, progress);
+    ShowRoads(data, progress);
+}
+
 }  // namespace
 
+/// norvane_demo [FILE [UNIT]]: shows what the library finds in a made-up scan, or in a file whose unit is
+/// UNIT metres long.
 int main(int argc, char** argv)
 {
     try {
-        const std::vector<Point3d> points = argc > 1 ? ReadPointFile(argv[1]) : ScanRoom();
+        std::vector<Point3d> points = argc > 1 ? ReadPointFile(argv[1]) : ScanRoom();
+        const double unit = argc > 2 ? std::stod(argv[2]) : 1.0;
+        for (Point3d& p : points)
+            p = {unit * p.x, unit * p.y, unit * p.z};
 
         ConsoleProgress progress;
         PCDataHandle data;
@@ -344,27 +397,17 @@ int main(int argc, char** argv)
             throw std::runtime_error("too few points to find anything");
 
         ShowExtent(data);
+        if (argc == 2 && !HasPlausibleUnit(data)) return 1;
         ShowBoundBlock(points);
-        ShowPlanes(data, progress);
-        ShowPolyhedron(data, progress);
-        ShowCylinders(data, progress);
-        ShowPickedPlane(data, progress);
+        if (IsFromTheAir(data))
+            ShowLandscape(data, progress);
+        else
+            ShowBuilding(data, progress);
         ShowSpacing(data);
         ShowNormals(data, progress);
         ShowCurvatures(points);
         ShowStrayPoints(data, progress);
         ShowSmoothing(data, progress);
-        ShowSection(data, progress);
-        ShowFloorPlan(data, progress);
-        ShowLevels(data, progress);
-        ShowOutline(data, progress);
-        ShowMainPlane(data, progress);
-        ShowPickedWall(data, progress);
-        ShowSegments(data, progress);
-        ShowScene(data, progress);
-        ShowObjects(data, progress);
-        ShowKinds(data, progress);
-        ShowRoads(data, progress);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "norvane_demo: %s\n", error.what());
         return 1;

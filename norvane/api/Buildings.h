@@ -14,6 +14,8 @@ namespace Norvane::Ko {
 // frame is left-handed. With +Z up, the first coordinate is the world's y and the second the world's x.
 // `toWorld` is a 4 x 4 matrix, row by row, that takes (x, y, height, 1) of the plan to the point in the
 // world.
+//
+// A point that is no number makes these operations fail: leave such points out.
 
 /// A straight piece of a plan.
 struct Segment2dRecord {
@@ -32,7 +34,9 @@ struct FloorPlanOption {
     int lineMinVotes = 20;
     /// The length that a wall line exceeds, in multiples of the mean point spacing.
     double lineDistanceFactor = 20.0;
-    /// The gap that ends a wall, in the same unit. Those less than twice as wide become openings in it.
+    /// The gap that ends a wall, in the same unit. Those less than twice as wide become openings in it: by
+    /// default a door of 1 m when points are 4 cm apart, but not when they are 1 cm apart. Seen from a single
+    /// place, far walls have few points. A factor of 45 finds more of them, but closes doors.
     double lineSecondDistanceFactor = 15.0;
     /// An axis line has walls along more than this part of the building.
     double segmentFactor = 0.3;
@@ -62,9 +66,9 @@ struct FloorPlanResult {
 };
 
 /// Makes a floor plan of the scan of a building. Failed when there is no floor, and when the building is too
-/// low: less than some 50 times the point spacing, or, for large scans, a tenth of its width. The scan of a
-/// wide hall is best cut into parts. InvalidInput for an up direction without length. `result` then stays as
-/// it was.
+/// low: less than some 50 times the point spacing, or, for large scans, a twentieth of its width. The scan of
+/// a wide hall is best cut into parts. InvalidInput for an up direction without length. `result` then stays
+/// as it was.
 NORVANE_API ErrorCode GenerateFloorPlan(PCDataHandle& handle, const FloorPlanOption& option,
                                         FloorPlanResult& result, IProgressCallback* callback);
 
@@ -163,11 +167,11 @@ struct HoleInfoResult {
 
 struct ExtractFacadeOption {
     /// The wall is searched in squares of this size, in multiples of the mean point spacing. Openings are at
-    /// least some five of them wide, high and apart.
+    /// least seven of them wide, high and apart.
     double cellFactor = 4.0;
     /// Has no effect.
     Vector3d normal = {};
-    /// Where the coordinates of the facade start. The points of the result lie in the plane through it.
+    /// Where the coordinates of the facade start, seen at a right angle to it.
     Point3d origin = {};
 };
 
@@ -218,10 +222,11 @@ NORVANE_API ExtendPerpendicularPlaneOption defaultExtendPerpendicularPlaneOption
 
 using ExtendPerpendicularPlaneResult = Plane;
 
-/// Finds the plane around a point that was picked in a section, for instance a wall in a floor plan. It has
-/// no points when the surface there has another normal, or is smaller than the option asks for. Failed when
-/// there is no point in the slab and for a point outside of the data, InvalidInput for data of fewer than 20
-/// points or a normal without direction; `result` then stays as it was.
+/// Finds the plane around a point that was picked in a section, for instance a wall in a floor plan. Noise of
+/// more than a fifth of the point spacing costs it points; an `angleTolerance` from 30 degrees on brings them
+/// back. It has no points when the surface there has another normal, or is smaller than the option asks for.
+/// Failed when there is no point in the slab and for a point outside of the data, InvalidInput for data of
+/// fewer than 20 points or a normal without direction; `result` then stays as it was.
 NORVANE_API ErrorCode ExtendPerpendicularPlane(PCDataHandle& handle,
                                                const ExtendPerpendicularPlaneOption& option,
                                                ExtendPerpendicularPlaneResult& result,

@@ -171,7 +171,8 @@ struct PlaneBoundary {
     std::vector<Point3d> boundaryPoints;
 };
 
-/// The rim of points that all lie in one plane. Failed, with the result untouched, for fewer than 10 points.
+/// The rim of points that all lie in one plane. Points with a coordinate that isn't finite don't count.
+/// Failed, with the result untouched, for fewer than 10 points and when no rim was found.
 NORVANE_API ErrorCode ExtractBoundary(PCDataHandle& data, const BoundaryOption& option, PlaneBoundary& result,
                                       IProgressCallback* callback);
 

@@ -82,12 +82,15 @@ class NORVANE_API PCDataFactory {
 public:
     static PCDataFactory& getFactory();
 
-    /// Point data with everything the host already knows about it. Only `points` is required.
+    /// Point data with everything the host already knows about it. Only `points` is required. Leave out
+    /// points with a coordinate that isn't finite: most operations refuse data with such a point, and so does
+    /// `prepare`.
     ///
     /// `normals` count only when there is one per point. An `index` must answer positions in `points`; a
     /// `KNNProducer` is deleted with the data, or at once when preparing it fails, any other index stays the
-    /// host's and must outlive it. `values`, `intensities`, `classes` and `words` fill the records of the
-    /// points and hold one entry per point.
+    /// host's and must outlive it. When it refuses the number of neighbours that an operation needs, the data
+    /// goes on with an index of its own. `values`, `intensities`, `classes` and `words` fill the records of
+    /// the points and hold one entry per point.
     ///
     /// `prepare` finds neighbours and normals at once instead of at the first operation that needs them.
     virtual ErrorCode initializePCData(PCDataHandle& handle, const std::vector<Point3d>* points,
@@ -105,9 +108,9 @@ public:
     /// for.
     ///
     /// `name` tells the data of a host apart: it is that of the files "name.node" and "name.leaf" in the
-    /// temporary folder, which remain. `InvalidInput` when it can't be a file name, `FileOpenError` when
-    /// files can't be created there, Failed when the disk is full or a coordinate isn't finite. The flag has
-    /// no effect.
+    /// temporary folder, which remain unless another user has files of that name there. `InvalidInput` when
+    /// it can't be a file name, `FileOpenError` when files can't be created in the folder, Failed when the
+    /// disk is full or a coordinate isn't finite. The flag has no effect.
     virtual ErrorCode initializePCData(PCDataHandle& handle, PCDataPointReader& reader, const char* name,
                                        bool, IProgressCallback* callback);
     virtual ErrorCode initializePCData(PCDataHandle& handle, const std::vector<Point3d>& points, bool prepare,
@@ -172,7 +175,9 @@ public:
 
     virtual bool computeCurvatures() = 0;
     virtual bool hasCurvatures() const = 0;
-    /// Principal curvatures at a point, in 1 / unit of length.
+    /// Principal curvatures at a point, in 1 / unit of length, the algebraically larger and the smaller one.
+    /// Positive where the surface bends towards the normals, once these are oriented; before that the side is
+    /// open, and differs from point to point.
     virtual double maxCurvatureAt(std::size_t i) const = 0;
     virtual double minCurvatureAt(std::size_t i) const = 0;
 

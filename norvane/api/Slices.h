@@ -42,13 +42,15 @@ struct SliceResult {
     double transform[16] = {};
 };
 
-/// Cuts the data with one plane. Failed when no point lies near enough to it, InvalidInput for an empty
-/// handle or a normal without direction; `result` then stays as it was.
+/// Cuts the data with one plane: the points within two mean point spacings of it count. Failed when no point
+/// lies near enough to it, InvalidInput for an empty handle or a normal without direction; `result` then
+/// stays as it was.
 NORVANE_API ErrorCode SlicePoints(PCDataHandle& handle, SliceOption option, SliceResult& result,
                                   IProgressCallback* callback);
 
-/// Cuts the data with parallel planes in one go. Appends a result for each slice that holds points, in order;
-/// Failed when none does.
+/// Cuts the data with parallel planes in one go, each with half as many points as a single slice: those
+/// within one mean point spacing. Appends a result for each slice that holds points, in order; Failed when
+/// none does.
 NORVANE_API ErrorCode MultiSlicePoints(PCDataHandle& handle, MultiSliceOption option,
                                        std::vector<SliceResult>& results, IProgressCallback* callback);
 

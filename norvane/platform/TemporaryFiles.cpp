@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdlib>
 #include <string>
 #include <system_error>
@@ -70,10 +71,15 @@ FileInProgress::~FileInProgress()
     if (isNamed_ && isTemporary_) unlink(path_.c_str());
 }
 
+bool FileInProgress::freeName()
+{
+    return isNamed_ || unlink(path_.c_str()) == 0 || errno == ENOENT;
+}
+
 bool FileInProgress::giveName()
 {
     if (isNamed_) return true;
-    unlink(path_.c_str());
+    if (!freeName()) return false;
     const std::string self = "/proc/self/fd/" + std::to_string(file_.descriptor());
     isNamed_ = linkat(AT_FDCWD, self.c_str(), AT_FDCWD, path_.c_str(), AT_SYMLINK_FOLLOW) == 0;
     return isNamed_;

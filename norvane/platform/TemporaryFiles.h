@@ -30,7 +30,10 @@ public:
 
     File& file() { return file_; }
 
-    /// Gives the file its name. A file that had it lives on for those who have it open.
+    /// Takes the name away from an earlier file, which lives on for those who have it open. False when that
+    /// file isn't ours to remove.
+    bool freeName();
+    /// Gives the file its name, in place of an earlier one.
     bool giveName();
     /// Leaves the named file in its place.
     void keep() { isTemporary_ = false; }

@@ -46,6 +46,7 @@ ErrorCode ExtractFacadeWorker(const detail::PlanarPatch& patch, const ExtractFac
 {
     const RyGeVector3d normal = SnappedNormal(patch.plane.normal);
     facade.frame = FrameOfFacade(ToRyGePoint3d(option.origin), normal);
+    facade.frame.origin += facade.frame.height(patch.plane.centre) * normal;
     const std::vector<RyGePoint2d> points = facade.frame.project(patch.points);
     progress.setProgress(0.5);
 

@@ -19,7 +19,8 @@ struct LevelledCloud {
     BBox box;
 
     double heightOf(int point) const { return data->getPoints()[point].z; }
-    /// Lays cells over the box and one more on each side.
+    /// Lays cells over the box and one more on each side. Where that takes too many, the cells become larger.
+    /// Before they get much larger, what lies far from most points is left out.
     void buildGrid(double cellSize, PCXYZSpace& grid) const;
 };
 

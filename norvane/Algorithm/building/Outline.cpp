@@ -109,7 +109,8 @@ ErrorCode FindSides(double spacing, double angleTolerance, Outline& outline, Pro
                                                   .neighbourCount = 5};
     outline.sides = detail::ExtractBoundarySegments(outline.boundary, option);
     if (outline.sides.size() < fewestSides) return ErrorCode::Failed;
-    return detail::RegularizeOutline(outline.sides, spacing, angleTolerance, progress);
+    // Boundary points lie so far apart that sides end well before their corner.
+    return detail::RegularizeOutline(outline.sides, 2.0 * spacing, angleTolerance, progress);
 }
 
 ErrorCode GenerateOutlineWorker(PCDataBase& data, double spacing, const OutlineOption& option,

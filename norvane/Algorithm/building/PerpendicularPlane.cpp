@@ -42,7 +42,7 @@ ErrorCode GrowPlane(PCDataHandle& handle, const ExtendPerpendicularPlaneOption& 
     code = PCDataFactory::getFactory().initializePCData(points, slab.points, false, nullptr);
     if (code != ErrorCode::Success) return code;
     PCDataBase* data = frame.prepare(points, 0.3);
-    if (data == nullptr) return ErrorCode::Failed;
+    if (data == nullptr) return frame.isCancelled() ? ErrorCode::Cancelled : ErrorCode::Failed;
     grown.spacing = data->getDensity(1000, 10);
 
     Progress growing;

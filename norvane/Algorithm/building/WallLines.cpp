@@ -113,7 +113,7 @@ ErrorCode HoughWallLines(const std::vector<RyGePoint2d>& points, const WallLineO
         const std::vector<RyGePoint2d> voters = votes.votersOf(bin);
         votes.discard(bin);
         LineInPlane line;
-        if (!FitLine2d(LargestPointCluster(voters, reach), line.origin, line.direction)) continue;
+        if (!FitLine2d(LargestPointCluster(voters, option.gap), line.origin, line.direction)) continue;
 
         std::vector<std::size_t> near;
         std::vector<RyGePoint2d> pointsOfLine;
@@ -136,7 +136,7 @@ ErrorCode HoughWallLines(const std::vector<RyGePoint2d>& points, const WallLineO
 ErrorCode ExtractWallLines(const std::vector<RyGePoint2d>& points, const WallLineOption& option,
                            WallLines& lines, Progress& progress)
 {
-    const auto tiles = TilesOf(points, 800.0 * option.spacing);
+    const auto tiles = TilesOf(points, 8000.0 * option.spacing);
     Progress stage;
     for (const auto& [place, pointsInTile] : tiles) {
         progress.createSubProgress(1.0 / static_cast<double>(tiles.size()), stage);

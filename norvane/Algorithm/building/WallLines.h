@@ -25,8 +25,8 @@ struct WallLines {
 };
 
 /// Appends the straight walls among points of a plan, which lie at least a spacing apart. An opening is less
-/// than twice `gap` wide. Where the plan is larger than 800 spacings, walls may end at a border between parts
-/// of that size.
+/// than twice `gap` wide. Where the plan is larger than 8000 spacings, walls may end at a border between
+/// parts of that size.
 ErrorCode ExtractWallLines(const std::vector<RyGePoint2d>& points, const WallLineOption& option,
                            WallLines& lines, Progress& progress);
 

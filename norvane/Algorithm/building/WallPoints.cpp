@@ -102,7 +102,21 @@ public:
     }
 
 private:
-    /// Cells one after the other that may be wall. The outermost cell of a column doesn't start one.
+    /// Whether the cell or one around it may be wall. Far from the scanner cells between its rays are empty,
+    /// and a wall that leans or runs aslant changes columns.
+    bool isNearWall(int k) const
+    {
+        bool isNear = mayBeWall(k);
+        if (!isNear) {
+            grid_.ForEachNeighbour({i_, j_, k}, [&](const PCXYZSpace::Place&, const PCIndexGrid& neighbour) {
+                isNear = isNear || neighbour.GetFlag() != horizontal;
+            });
+        }
+        return isNear;
+    }
+
+    /// Cells one after the other at which there may be a wall. The outermost cell of a column doesn't start
+    /// one.
     struct Run {
         int first = 0, last = 0;
         int length() const { return last - first; }
@@ -114,7 +128,7 @@ private:
     {
         Run run;
         for (int k = 0; k < height(); ++k) {
-            if (mayBeWall(cellAt(k))) {
+            if (isNearWall(cellAt(k))) {
                 if (run.first == 0) run.first = k;
                 run.last = k;
             } else if (run.first != 0) {

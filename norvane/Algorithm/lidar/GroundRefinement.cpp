@@ -56,11 +56,11 @@ ErrorCode FindCandidates(std::span<const PCPoint> records, std::span<const std::
     return ErrorCode::Success;
 }
 
-/// Whether a point lies on or below the ground among its neighbours, but not so deep that it must be an
-/// error of the scanner.
+/// Whether a point lies within the thickness of the ground among its neighbours or below, but not so deep
+/// that it must be an error of the scanner.
 bool IsLevelWithGround(std::span<const PCPoint> records, double z, std::span<const std::uint32_t> neighbours)
 {
-    constexpr double lowest = -20.0, highest = 0.1;
+    constexpr double lowest = -20.0, highest = 0.3;
     double sum = 0.0, count = 0.0;
     for (const std::uint32_t i : neighbours) {
         if (records[i].classCode != groundClass) continue;

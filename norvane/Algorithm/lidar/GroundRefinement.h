@@ -16,8 +16,8 @@ namespace Norvane::Ko::detail {
 /// tiles.
 ErrorCode SmoothTerrainPoints(std::vector<RyGePoint3d>& terrainPoints, double cellSize, Progress& progress);
 
-/// Takes those of the `points` for ground that lie no higher than the ground around them, and from there on
-/// their neighbours. Steep ground and the edges of terraces are found this way.
+/// Takes those of the `points` for ground that lie hardly higher than the ground around them, and from there
+/// on their neighbours. Rough ground and the edges of terraces are found this way.
 ErrorCode GrowGround(std::span<PCPoint> records, std::span<const std::uint32_t> points, Progress& progress);
 
 }  // namespace Norvane::Ko::detail

@@ -1,9 +1,10 @@
 #include "norvane/Algorithm/lidar/GroundTile.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
-#include <compare>
 #include <limits>
+#include <utility>
 
 #include "norvane/Algorithm/lidar/PlanCells.h"
 #include "norvane/Algorithm/lidar/TerrainSurface.h"
@@ -16,7 +17,7 @@ namespace {
 
 using Indices = std::span<const std::uint32_t>;
 
-/// How far above the surface of its cell a point is still ground.
+/// How far above its surface a point is still ground.
 constexpr double groundThickness = 0.3;
 
 void MarkAsObject(PCPoint& point, double heightAboveGround)
@@ -69,118 +70,152 @@ void TakeAllForGround(std::span<PCPoint> records, const PlanCells& cells,
     }
 }
 
+/// The surface of the ground over a square block of cells, told by its heights at the corners.
+struct Patch {
+    double side = 0.0;
+    /// Row by row.
+    std::array<RyGePoint3d, 4> corners;
+
+    template <class Point>
+    double heightAt(const Point& p) const
+    {
+        const double alongX = std::clamp((p.x - corners[0].x) / side, 0.0, 1.0);
+        const double alongY = std::clamp((p.y - corners[0].y) / side, 0.0, 1.0);
+        return std::lerp(std::lerp(corners[0].z, corners[1].z, alongX),
+                         std::lerp(corners[2].z, corners[3].z, alongX), alongY);
+    }
+};
+
 /// Finds the surface of the ground under the cells of a tile, level by level: what was found for large blocks
 /// of cells tells which points of the smaller ones may be ground.
 class SurfaceSearch {
 public:
     SurfaceSearch(std::span<PCPoint> records, const PlanCells& cells)
-        : records_(records),
-          cells_(cells),
-          surface_(cells.cells().size(), std::numeric_limits<double>::infinity())
+        : records_(records), cells_(cells), patchOfCell_(cells.cells().size())
     {
     }
 
     /// Finds the surface for blocks of `blockSide` x `blockSide` cells.
-    ErrorCode refine(double blockSide, const TerrainSurfaceOption& option, Progress& progress)
+    ErrorCode refine(double blockSide, const GroundFilterOption& option, Progress& progress)
     {
         constexpr std::size_t tooFewSeeds = 4;
+        // Later levels are more lenient, to find the rises that the outline cut off.
+        const double seedTolerance = (patches_.empty() ? 1.0 : 2.0) * groundThickness;
         selectSeeds(blockSide);
         isInterpolated_ = seeds_.size() > tooFewSeeds;
-        if (isInterpolated_) {
-            const ErrorCode code = RobustInterpolate(nodes_, seeds_, option, progress);
-            if (code != ErrorCode::Success) return code;
-        }
-        for (std::size_t i = 0; i < surface_.size(); ++i)
-            surface_[i] = nodes_[nodeOfCell_[i]].z;
-        return ErrorCode::Success;
+        if (!isInterpolated_) return ErrorCode::Success;
+        return moveCornersToGround({option.cellSize, option.predictResiduals, seedTolerance}, progress);
     }
 
     void classifyPoints() const
     {
-        for (std::size_t i = 0; i < surface_.size(); ++i) {
+        for (std::size_t i = 0; i < patchOfCell_.size(); ++i) {
+            const Patch& ground = patches_[patchOfCell_[i]];
             for (const std::uint32_t j : cells_.cells()[i].points) {
                 PCPoint& point = records_[j];
-                const double height = point.position.z - surface_[i];
-                point.classCode =
-                    point.position.z < surface_[i] + groundThickness ? groundClass : nonGroundClass;
+                const double height = point.position.z - ground.heightAt(point.position);
+                point.classCode = height < groundThickness ? groundClass : nonGroundClass;
                 point.heightAboveGround = static_cast<float>(height);
             }
         }
     }
 
-    /// Appends the places of the last level. Without `all`, those over which only objects were seen are left
-    /// out.
+    /// Appends the first corner of each patch of the last level. Without `all`, those over which only objects
+    /// were seen are left out.
     void appendTerrain(bool all, std::vector<RyGePoint3d>& terrainPoints) const
     {
-        for (std::size_t i = 0; i < nodes_.size(); ++i) {
-            if (all || !isInterpolated_ || hasSeed_[i]) terrainPoints.push_back(nodes_[i]);
+        for (std::size_t i = 0; i < patches_.size(); ++i) {
+            if (all || !isInterpolated_ || hasSeed_[i]) terrainPoints.push_back(patches_[i].corners.front());
         }
     }
 
 private:
-    struct BlockCell {
-        double row, column;
-        std::size_t cell;
-
-        bool isInBlockOf(const BlockCell& other) const { return row == other.row && column == other.column; }
-        friend auto operator<=>(const BlockCell&, const BlockCell&) = default;
-    };
-
+    /// Groups the cells to blocks. Each gets a patch, and a seed if any of its points may be ground.
     void selectSeeds(double blockSide)
     {
-        nodes_.clear();
+        const std::vector<Patch> formerPatches = std::exchange(patches_, {});
         seeds_.clear();
         hasSeed_.clear();
-        nodeOfCell_.resize(surface_.size());
-        std::vector<BlockCell> cells;
-        for (std::size_t i = 0; i < surface_.size(); ++i) {
+        cornerPlaces_.clear();
+        std::vector<FilledCells::Place> places;
+        for (std::uint32_t i = 0; i < patchOfCell_.size(); ++i) {
             const PlanCells::Cell& cell = cells_.cells()[i];
-            cells.push_back({std::floor(cell.row / blockSide), std::floor(cell.column / blockSide), i});
+            places.push_back({std::floor(cell.row / blockSide), std::floor(cell.column / blockSide), i});
         }
-        std::sort(cells.begin(), cells.end());
-        for (auto first = cells.begin(), last = first; first != cells.end(); first = last) {
-            last =
-                std::find_if(first, cells.end(), [&](const BlockCell& c) { return !c.isInBlockOf(*first); });
-            addBlock({first, last}, blockSide);
+        const FilledCells blocks(std::move(places));
+        for (const FilledCells::Cell& block : blocks.cells()) {
+            const Patch* former =
+                formerPatches.empty() ? nullptr : &formerPatches[patchOfCell_[block.points.front()]];
+            const PCPoint* seed = findSeed(block.points, former, blockSide);
+            hasSeed_.push_back(seed != nullptr);
+            if (seed != nullptr) seeds_.push_back(ToRyGePoint3d(seed->position));
+            for (const std::uint32_t cell : block.points)
+                patchOfCell_[cell] = patches_.size();
+            addPatch(block, blockSide, former);
         }
     }
 
-    /// Makes a node of the block, and a seed of its lowest point unless that lies far above the surface found
-    /// before. Points up there are marked at once: their heights remain if the tile is given up later.
-    void addBlock(std::span<const BlockCell> cells, double blockSide)
+    /// The lowest point of some cells; null when all lie far above the surface found before. Points up there
+    /// are marked at once: their heights remain if the tile is given up later.
+    const PCPoint* findSeed(Indices cells, const Patch* former, double blockSide) const
     {
-        const double formerHeight = surface_[cells.front().cell];
-        const double highestSeed = formerHeight + 2.0 * blockSide * groundThickness;
+        const double highestSeed = 3.0 * blockSide * groundThickness;
         const PCPoint* seed = nullptr;
-        for (const BlockCell& cell : cells) {
-            nodeOfCell_[cell.cell] = nodes_.size();
-            for (const std::uint32_t i : cells_.cells()[cell.cell].points) {
+        for (const std::uint32_t cell : cells) {
+            for (const std::uint32_t i : cells_.cells()[cell].points) {
                 PCPoint& point = records_[i];
                 const double z = point.position.z;
-                if (z > highestSeed) {
-                    MarkAsObject(point, z - formerHeight);
+                const double height = former == nullptr ? 0.0 : z - former->heightAt(point.position);
+                if (height > highestSeed) {
+                    MarkAsObject(point, height);
                 } else if (seed == nullptr || z < seed->position.z) {
                     seed = &point;
                 }
             }
         }
-        hasSeed_.push_back(seed != nullptr);
-        if (seed != nullptr) seeds_.push_back(ToRyGePoint3d(seed->position));
-        const BlockCell& block = cells.front();
-        nodes_.push_back(std::isinf(formerHeight)
-                             ? seeds_.back()
-                             : cells_.corner(block.row * blockSide, block.column * blockSide, formerHeight));
+        return seed;
+    }
+
+    /// Adds a patch at the height found before, or at that of the last seed.
+    void addPatch(const FilledCells::Cell& block, double blockSide, const Patch* former)
+    {
+        Patch patch{blockSide * cells_.side(), {}};
+        for (std::uint32_t i = 0; i < patch.corners.size(); ++i) {
+            const double row = block.row + i / 2, column = block.column + i % 2;
+            RyGePoint3d& corner = patch.corners[i];
+            corner = cells_.corner(row * blockSide, column * blockSide, 0.0);
+            corner.z = former == nullptr ? seeds_.back().z : former->heightAt(corner);
+            cornerPlaces_.push_back({row, column, static_cast<std::uint32_t>(4 * patches_.size() + i)});
+        }
+        patches_.push_back(patch);
+    }
+
+    /// Neighbouring patches share their corners, so that the surface has no steps.
+    ErrorCode moveCornersToGround(const TerrainSurfaceOption& option, Progress& progress)
+    {
+        const auto corner = [&](std::uint32_t i) -> RyGePoint3d& { return patches_[i / 4].corners[i % 4]; };
+        const FilledCells shared(std::move(cornerPlaces_));
+        std::vector<RyGePoint3d> nodes;
+        for (const FilledCells::Cell& place : shared.cells())
+            nodes.push_back(corner(place.points.front()));
+        const ErrorCode code = RobustInterpolate(nodes, seeds_, option, progress);
+        for (std::size_t i = 0; i < nodes.size(); ++i) {
+            for (const std::uint32_t j : shared.cells()[i].points)
+                corner(j).z = nodes[i].z;
+        }
+        return code;
     }
 
     std::span<PCPoint> records_;
     const PlanCells& cells_;
-    /// Height of the ground under each cell; infinite before the first level.
-    std::vector<double> surface_;
+    std::vector<std::size_t> patchOfCell_;
 
     // Of the current level.
-    std::vector<RyGePoint3d> nodes_, seeds_;
+    std::vector<Patch> patches_;
+    /// Each with the number of the patch times 4, plus that of the corner.
+    std::vector<FilledCells::Place> cornerPlaces_;
+    std::vector<RyGePoint3d> seeds_;
     std::vector<bool> hasSeed_;
-    std::vector<std::size_t> nodeOfCell_;
     bool isInterpolated_ = false;
 };
 
@@ -221,8 +256,7 @@ ErrorCode FilterTile(std::span<PCPoint> records, std::span<const std::uint32_t> 
     }
     SurfaceSearch search(records, cells);
     for (int level = CountLevels(option.tileSize, option.cellSize) - 1; level >= 0; --level) {
-        const ErrorCode code =
-            search.refine(std::exp2(level), {option.cellSize, option.predictResiduals}, progress);
+        const ErrorCode code = search.refine(std::exp2(level), option, progress);
         if (code == ErrorCode::Cancelled) return code;
         if (code != ErrorCode::Success) {
             for (const std::uint32_t i : points)

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstdint>
+#include <functional>
 #include <numeric>
 #include <span>
 
@@ -23,14 +24,45 @@ using PointLists = std::vector<std::vector<int>>;
 
 constexpr double voxelsAlongTile = 100.0;
 
+/// Whether a point has others around it. Stray ones have none.
+bool HasCompany(PCDataBase& data, int point, double reach)
+{
+    constexpr std::size_t fewest = 4;
+    std::vector<std::size_t> nearest;
+    if (!data.getKNNOfIndex(point, nearest)) return false;
+    const std::size_t last = nearest[std::min(fewest, nearest.size()) - 1];
+    return ToRyGePoint3d(data.pointAt(point)).distanceTo(ToRyGePoint3d(data.pointAt(last))) <= reach;
+}
+
+/// The height of the lowest of some points that isn't a stray one, or of the lowest when all are.
+double HeightOfFoot(PCDataBase& data, std::vector<int> indices, double voxelSize)
+{
+    constexpr double reachInVoxels = 5.0;
+    const auto heightOf = [&](int i) { return data.pointAt(i).z; };
+    std::ranges::make_heap(indices, std::greater(), heightOf);
+    const double lowest = heightOf(indices.front());
+    for (; !indices.empty(); indices.pop_back()) {
+        const int candidate = indices.front();
+        if (HasCompany(data, candidate, reachInVoxels * voxelSize)) return heightOf(candidate);
+        std::ranges::pop_heap(indices, std::greater(), heightOf);
+    }
+    return lowest;
+}
+
+struct SegmenterOption {
+    double voxelSize = 1.0;
+    /// The height at which the scan begins. What lies below belongs to nothing.
+    double foot = 0.0;
+    /// The records tell how high each point lies above the ground.
+    bool isGroundKnown = false;
+};
+
 /// Finds the ground and the objects of a scan, tile by tile.
 class LiDARObjectSegmenter {
 public:
-    LiDARObjectSegmenter(std::span<const PCPoint> points, double voxelSize)
-        : points_(points), voxelSize_(voxelSize), tiles_(points, numbers(points.size()), tileSize())
+    LiDARObjectSegmenter(std::span<const PCPoint> points, const SegmenterOption& option)
+        : points_(points), option_(option), tiles_(points, numbers(points.size()), tileSize())
     {
-        for (const std::uint32_t p : tiles_.points())
-            lowest_ = std::min(lowest_, points_[p].position.z);
     }
 
     ErrorCode run(Progress& progress)
@@ -58,27 +90,40 @@ private:
         return all;
     }
 
-    double tileSize() const { return voxelsAlongTile * voxelSize_; }
+    double tileSize() const { return voxelsAlongTile * option_.voxelSize; }
 
-    /// All tiles reach down to the lowest point of the scan, so that their layers lie at the same heights.
+    /// All tiles reach down to the foot of the scan, so that their layers lie at the same heights.
     ScanTile makeTile(const PlanCells::Cell& cell) const
     {
         std::vector<RyGePoint3d> points;
         points.reserve(cell.points.size());
-        double top = lowest_;
+        double top = option_.foot;
         for (const std::uint32_t p : cell.points) {
             points.push_back(ToRyGePoint3d(points_[p].position));
             top = std::max(top, points.back().z);
         }
-        const BBox box = {tiles_.corner(cell.row, cell.column, lowest_),
+        const BBox box = {tiles_.corner(cell.row, cell.column, option_.foot),
                           tiles_.corner(cell.row + 1.0, cell.column + 1.0, top)};
-        return {std::move(points), box, voxelSize_};
+        return {std::move(points), box, option_.voxelSize};
+    }
+
+    /// Keeps the search for ground off whatever stands on it, like flat roofs.
+    void markObjects(ScanTile& tile, const PlanCells::Cell& cell) const
+    {
+        constexpr double highestGround = 0.5;
+        for (std::size_t i = 0; i < cell.points.size(); ++i) {
+            if (points_[cell.points[i]].heightAboveGround < highestGround) continue;
+            ScanTile::Place place;
+            PCIndexGrid* voxel = tile.GetGrid(tile.points()[i], place.i, place.j, place.k);
+            if (voxel != nullptr) ScanTile::markVisited(*voxel);
+        }
     }
 
     ErrorCode segmentTile(const PlanCells::Cell& cell, Progress& progress)
     {
         if (progress.isCancelled()) return ErrorCode::Cancelled;
         ScanTile tile = makeTile(cell);
+        if (option_.isGroundKnown) markObjects(tile, cell);
         const std::size_t firstSurface = groundSegments.size(), firstObject = objects.size();
         {
             Progress growing;
@@ -105,9 +150,8 @@ private:
     }
 
     std::span<const PCPoint> points_;
-    double voxelSize_;
+    SegmenterOption option_;
     PlanCells tiles_;
-    double lowest_ = BBox::farthest;
     std::vector<TileSides> sides_;
 };
 
@@ -136,15 +180,18 @@ void AppendClasses(std::span<const PCPoint> records, std::span<const std::vector
     }
 }
 
-ErrorCode SegmentLiDARObjects(std::span<const PCPoint> records, const std::vector<int>& indices,
+ErrorCode SegmentLiDARObjects(PCDataBase& data, const std::vector<int>& indices, bool isGroundKnown,
                               const LiDARObjectSegmentOption& option, LiDARDataSegmentResult& result,
                               Progress& progress)
 {
+    if (indices.empty()) return ErrorCode::Failed;
+    const std::span<const PCPoint> records = RecordsOf(data);
     std::vector<PCPoint> selected;
     selected.reserve(indices.size());
     for (const int i : indices)
         selected.push_back(records[i]);
-    LiDARObjectSegmenter segmenter(selected, option.voxelSize);
+    const double foot = HeightOfFoot(data, indices, option.voxelSize);
+    LiDARObjectSegmenter segmenter(selected, {option.voxelSize, foot, isGroundKnown});
     const ErrorCode code = segmenter.run(progress);
     if (code != ErrorCode::Success) return code;
 
@@ -185,7 +232,7 @@ ErrorCode LiDARObjectSegmentEx(PCDataHandle& handle, const std::vector<int>& ind
 
     Progress segmenting;
     frame.progress().createSubProgress(0.9, segmenting);
-    return SegmentLiDARObjects(RecordsOf(*data), indices, option, result, segmenting);
+    return SegmentLiDARObjects(*data, indices, false, option, result, segmenting);
 }
 
 ErrorCode LiDARDataSegmentEx(PCDataHandle& handle, const GroundFilterOption& filterOption,
@@ -204,7 +251,7 @@ ErrorCode LiDARDataSegmentEx(PCDataHandle& handle, const GroundFilterOption& fil
     if (code != ErrorCode::Success) return code;
     Progress segmenting;
     frame.progress().createSubProgress(0.3, segmenting);
-    return SegmentLiDARObjects(RecordsOf(*data), indices, option, result, segmenting);
+    return SegmentLiDARObjects(*data, indices, option.filterGround != 0, option, result, segmenting);
 }
 
 }  // namespace Norvane::Ko

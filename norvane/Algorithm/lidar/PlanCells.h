@@ -23,6 +23,7 @@ public:
     const std::vector<Cell>& cells() const { return filled_.cells(); }
     /// All points, cell by cell.
     std::span<const std::uint32_t> points() const { return filled_.points(); }
+    double side() const { return side_; }
     /// Where a row and a column start, at the height `z`.
     RyGePoint3d corner(double row, double column, double z) const
     {

@@ -102,11 +102,10 @@ double ComputeShiftValue(std::vector<double> rises)
 }
 
 /// Drops the seeds that rise far above the surface, and weighs the others by their `rises`.
-Seeds WeighByRise(const Seeds& seeds, const std::vector<double>& rises)
+Seeds WeighByRise(const Seeds& seeds, const std::vector<double>& rises, double tolerance)
 {
-    constexpr double leastUpperBound = 0.3;
     const double shift = ComputeShiftValue(rises);
-    const double upperBound = std::max(shift + 1.5 * std::abs(shift), leastUpperBound);
+    const double upperBound = std::max(shift + 1.5 * std::abs(shift), tolerance);
     Seeds weighed;
     for (std::size_t i = 0; i < seeds.size(); ++i) {
         if (rises[i] >= upperBound) continue;
@@ -160,7 +159,7 @@ ErrorCode FindGroundSeeds(Seeds& seeds, const TerrainSurfaceOption& option, Prog
         if (progress.isCancelled()) return ErrorCode::Cancelled;
         const TrendPlane plane = FitLowPlane(seeds.points);
         if (plane.isUpright()) return ErrorCode::Failed;
-        Seeds weighed = WeighByRise(seeds, Surface(seeds, plane, option).rises());
+        Seeds weighed = WeighByRise(seeds, Surface(seeds, plane, option).rises(), option.seedTolerance);
         const bool isSettled = round == rounds && weighed.size() == seeds.size();
         if (weighed.size() < fewestSeeds || isSettled) break;
         seeds = std::move(weighed);

@@ -13,6 +13,8 @@ struct TerrainSurfaceOption {
     double cellSize = 5.0;
     /// False takes the ground for a plane.
     bool predictResiduals = true;
+    /// Seeds up to here above the surface are never dropped.
+    double seedTolerance = 0.3;
 };
 
 /// Moves `nodes` to the height of the ground, which runs through most of the `seeds`. Those above it, on

@@ -11,16 +11,31 @@ namespace {
 /// Ends of pieces in the order of a walk: where a piece is entered, then where it is left.
 using Chain = std::vector<CurveEnd>;
 
-bool ShareEnds(const std::vector<Chain>& chains, std::size_t curveCount)
+/// Whether a chain enters and leaves each of its pieces in turn. A loop may begin where its first piece is
+/// left.
+bool HoldsWholePieces(const Chain& chain)
+{
+    const std::size_t size = chain.size();
+    if (size % 2 != 0) return false;
+    const std::size_t first = chain[1] == OtherEnd(chain[0]) ? 0 : 1;
+    for (std::size_t i = first; i < first + size; i += 2) {
+        if (chain[(i + 1) % size] != OtherEnd(chain[i % size])) return false;
+    }
+    return true;
+}
+
+/// Whether each piece is in one place of one chain at most, and whole there.
+bool AreSound(const std::vector<Chain>& chains, std::size_t curveCount)
 {
     std::vector<bool> met(2 * curveCount, false);
     for (const Chain& chain : chains) {
+        if (!HoldsWholePieces(chain)) return false;
         for (const CurveEnd end : chain) {
-            if (met[end]) return true;
+            if (met[end]) return false;
             met[end] = true;
         }
     }
-    return false;
+    return true;
 }
 
 /// Whether a chain comes back to the piece with which it begins.
@@ -115,7 +130,7 @@ void KeepPiecesOfWay(CurveList& curves, const Chain& way)
 bool LinkBoundaryCurves(CurveList& curves, std::vector<Chain> chains)
 {
     std::erase_if(chains, [](const Chain& chain) { return chain.empty(); });
-    if (chains.empty() || ShareEnds(chains, curves.size())) return false;
+    if (chains.empty() || !AreSound(chains, curves.size())) return false;
     KeepPiecesOfWay(curves, FindWay(curves, std::move(chains)));
     return true;
 }

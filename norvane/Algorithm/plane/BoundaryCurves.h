@@ -11,7 +11,7 @@ namespace Norvane::Ko::detail {
 /// and so is everything beside a chain that closes by itself, unless it is a small one.
 ///
 /// `curves` becomes the pieces of the way, each running along it. False, with `curves` unchanged, without
-/// chains and when two of them share an end.
+/// chains, when an end comes twice and when a chain holds only one end of a piece.
 bool LinkBoundaryCurves(CurveList& curves, std::vector<std::vector<CurveEnd>> chains);
 
 }  // namespace Norvane::Ko::detail

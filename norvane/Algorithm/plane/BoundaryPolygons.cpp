@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "norvane/Algorithm/plane/BoundaryTrace.h"
+#include "norvane/core/numeric/Diagonal.h"
 #include "norvane/core/numeric/PlaneFrame.h"
 
 namespace Norvane::Ko::detail {
@@ -27,24 +28,22 @@ double TurnAt(const RyGePoint2d& a, const RyGePoint2d& b, const RyGePoint2d& c)
     return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
 }
 
-/// Whether the way from `a` over `b` to `c` is straight.
-bool IsStraight(const RyGePoint2d& a, const RyGePoint2d& b, const RyGePoint2d& c)
-{
-    constexpr double smallestTurn = 1e-6;
-    return std::abs(TurnAt(a, b, c)) < smallestTurn && (a - b).dotProduct(c - b) <= 0.0;
-}
-
+/// Drops the corners that enclose next to no area with their neighbours.
 void DropStraightCorners(std::vector<RyGePoint2d>& polygon)
 {
+    const double diagonal = DiagonalAround(polygon), smallestTurn = 1e-7 * diagonal * diagonal;
+    const auto isStraight = [&](const RyGePoint2d& a, const RyGePoint2d& b, const RyGePoint2d& c) {
+        return std::abs(TurnAt(a, b, c)) < smallestTurn && (a - b).dotProduct(c - b) <= 0.0;
+    };
     std::vector<RyGePoint2d> corners;
     for (const RyGePoint2d& p : polygon) {
-        while (corners.size() > 1 && IsStraight(corners.end()[-2], corners.back(), p))
+        while (corners.size() > 1 && isStraight(corners.end()[-2], corners.back(), p))
             corners.pop_back();
         corners.push_back(p);
     }
-    while (corners.size() > 2 && IsStraight(corners.end()[-2], corners.back(), corners.front()))
+    while (corners.size() > 2 && isStraight(corners.end()[-2], corners.back(), corners.front()))
         corners.pop_back();
-    while (corners.size() > 2 && IsStraight(corners.back(), corners[0], corners[1]))
+    while (corners.size() > 2 && isStraight(corners.back(), corners[0], corners[1]))
         corners.erase(corners.begin());
     polygon = std::move(corners);
 }

@@ -7,10 +7,9 @@
 #include "norvane/Algorithm/plane/PlaneBoundary.h"
 #include "norvane/Algorithm/plane/PlaneIntersectionLines.h"
 #include "norvane/Algorithm/plane/PlaneOutline.h"
+#include "norvane/core/data/DataBounds.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/operations/RequestFrame.h"
-#include "norvane/geometry/lines/LinearEntityPairs.h"
-#include "norvane/geometry/lines/Lines.h"
 
 namespace Norvane::Ko {
 
@@ -44,15 +43,20 @@ void AppendUniquePoint(std::vector<Point3d>& points, const RyGePoint3d& p, const
 /// last one moves that one's end.
 void AppendCorners(const PlaneInfo& plane, const RyGeTol& tol, std::vector<Point3d>& corners)
 {
-    std::optional<RyGeSegment3d> last;
+    struct Side {
+        RyGePoint3d end;
+        RyGeVector3d direction;
+    };
+    std::optional<Side> last;
     for (const std::unique_ptr<PrimitiveCurve>& curve : plane.curves) {
         const CurveRecord2d record = curve->Record();
         if (record.kind != CurveRecord2d::line) continue;
         const RyGePoint3d start = plane.frame->lift({record.d0, record.d1}),
                           end = plane.frame->lift({record.d2, record.d3});
-        const RyGeSegment3d side(start, end);
-        const bool goesOn = last && detail::RyGeLinearEntIsColinear(*last, side, tol) &&
-                            ToRyGePoint3d(corners.back()).isEqualTo(last->evalPoint(1.0), tol);
+        const Side side = {end, (end - start).normalized()};
+        const bool goesOn = last && side.direction.isParallelWithin(last->direction, tol) &&
+                            (start - last->end).crossProduct(last->direction).length() <= tol.pointTol &&
+                            ToRyGePoint3d(corners.back()).isEqualTo(last->end, tol);
         if (goesOn) {
             corners.back() = ToPoint3d(end);
         } else {
@@ -63,10 +67,11 @@ void AppendCorners(const PlaneInfo& plane, const RyGeTol& tol, std::vector<Point
     }
 }
 
-/// Finds where planes meet, and the rim of each plane up to there.
+/// Finds where planes meet, the rim of each plane up to there, and the corners of both.
 ErrorCode BoundPlanes(std::vector<PlaneInfo>& planes, const AutoPlaneOption& option, PlaneResult& result,
                       Progress& progress)
 {
+    constexpr double cornerWidth = 6.0;  // in spacings
     const int mode = option.boundaryMode == 1 || option.boundaryMode == 2 ? option.boundaryMode : 0;
     Progress stage;
     progress.createSubProgress(0.6, stage);
@@ -89,8 +94,12 @@ ErrorCode BoundPlanes(std::vector<PlaneInfo>& planes, const AutoPlaneOption& opt
         }
     }
     progress.createSubProgress(0.1, stage);
-    return ExtractPlaneBoundaries(planes, spacing, mode, stage) == ErrorCode::Cancelled ? ErrorCode::Cancelled
-                                                                                        : ErrorCode::Success;
+    if (ExtractPlaneBoundaries(planes, spacing, mode, stage) == ErrorCode::Cancelled)
+        return ErrorCode::Cancelled;
+    const double angle = 3.0 * option.polyhedronAngle * std::numbers::pi / 180.0;
+    for (const PlaneInfo& plane : planes)
+        AppendCorners(plane, {cornerWidth * spacing, angle}, result.vertices);
+    return ErrorCode::Success;
 }
 
 ErrorCode ExtractAllPlanes(PCDataBase& data, const AutoPlaneOption& option, PlaneResult& result,
@@ -98,7 +107,9 @@ ErrorCode ExtractAllPlanes(PCDataBase& data, const AutoPlaneOption& option, Plan
 {
     constexpr std::size_t fewestPoints = 10;
     if (data.size() < fewestPoints) return ErrorCode::InvalidInput;
-    const double distance = data.getDensity(data.size() / 50, 10) * option.distanceFactor;
+    const double spacing = data.getDensity(data.size() / 50, 10);
+    if (!(spacing > 0.0)) return ErrorCode::InvalidInput;
+    const double distance = spacing * option.distanceFactor;
     if (progress.isCancelled()) return ErrorCode::Cancelled;
 
     const double share = 100.0 / option.minPlaneSizePercent;
@@ -114,9 +125,6 @@ ErrorCode ExtractAllPlanes(PCDataBase& data, const AutoPlaneOption& option, Plan
     if (option.computeBoundary) {
         code = BoundPlanes(planes, option, result, progress);
         if (code != ErrorCode::Success) return code;
-        const double angle = 3.0 * option.polyhedronAngle * std::numbers::pi / 180.0;
-        for (const PlaneInfo& plane : planes)
-            AppendCorners(plane, {angle, angle}, result.vertices);
     } else {
         std::stable_sort(planes.begin(), planes.end(), ComparePlaneInfoBySize);
     }
@@ -144,12 +152,16 @@ ErrorCode ExtractBoundary(PCDataHandle& handle, const BoundaryOption& option, Pl
     const detail::RequestFrame frame(callback, "Extract boundary");
     PCDataBase* data = GetPCData(handle);
     if (data == nullptr) return ErrorCode::InvalidInput;
+    std::vector<Point3d> points = data->getPoints();
+    std::erase_if(points, [](const Point3d& p) { return !detail::IsFinite(p); });
     PlaneInfo plane;
-    plane.points = ToRyGePoint3dVector(data->getPoints());
+    plane.points = ToRyGePoint3dVector(points);
     FitPlaneInfo(plane, plane.points);
     const ErrorCode code = ExtractPlaneBoundary(plane, option.boundaryMethod);
-    if (code == ErrorCode::Success) result.boundaryPoints = ToPoint3dVector(plane.boundaryPoints);
-    return code;
+    if (code != ErrorCode::Success) return code;
+    if (plane.boundaryPoints.empty()) return ErrorCode::Failed;
+    result.boundaryPoints = ToPoint3dVector(plane.boundaryPoints);
+    return ErrorCode::Success;
 }
 
 ErrorCode ExtractContiguousPlane(PCDataHandle& handle, Point3d point, const PlaneOption& option,

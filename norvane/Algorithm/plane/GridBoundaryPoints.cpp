@@ -36,7 +36,7 @@ bool IsOutermost(const RyGePoint2d& p, const std::vector<RyGePoint2d>& points,
 void KeepOutermost(const std::vector<RyGePoint2d>& points, const CellRaster& raster, double radius,
                    KNNBase& neighbours, std::vector<std::size_t>& rim)
 {
-    constexpr double coincidenceLimit = 1e-6;
+    const double coincidenceLimit = 1e-5 * radius;
     // Neighbours are found faster when points come cell by cell.
     std::ranges::sort(rim, {}, [&](std::size_t i) { return std::pair(raster.cellOf(points[i]), i); });
     std::vector<std::size_t> around;

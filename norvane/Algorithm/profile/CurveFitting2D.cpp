@@ -4,6 +4,8 @@
 #include <cmath>
 #include <limits>
 
+#include "norvane/core/numeric/Diagonal.h"
+
 namespace Norvane::Ko::detail {
 
 namespace {
@@ -27,23 +29,24 @@ double ScoreOf(const PrimitiveCurve& curve, std::span<const RyGePoint2d> points,
 double LargestArcRadius(std::span<const RyGePoint2d> points)
 {
     constexpr double diagonals = 2.5;
-    const auto [left, right] = std::ranges::minmax(points, {}, &RyGePoint2d::x);
-    const auto [bottom, top] = std::ranges::minmax(points, {}, &RyGePoint2d::y);
-    return diagonals * std::hypot(right.x - left.x, top.y - bottom.y);
+    return diagonals * DiagonalAround(points);
 }
 
 }  // namespace
 
 std::unique_ptr<PrimitiveCurve> FitCurve2d(std::span<const RyGePoint2d> points, double tolerance)
 {
+    // An arc has one number more to follow the points with, and smoothing bows the ends of short sides.
+    constexpr double advantage = 3.0;
     std::unique_ptr<PrimitiveCurve> best;
-    double bestScore = 0.0;
+    double scoreToBeat = 0.0;
     if (std::unique_ptr<LinePrimitive> line = LinePrimitive::LSFit(points)) {
-        bestScore = ScoreOf(*line, points, tolerance);
-        if (bestScore > 0.0) best = std::move(line);
+        const double score = ScoreOf(*line, points, tolerance);
+        if (score > 0.0) best = std::move(line);
+        scoreToBeat = advantage * score;
     }
     std::unique_ptr<ArcPrimitive> arc = ArcPrimitive::LSFit(points);
-    if (arc && arc->Radius() <= LargestArcRadius(points) && ScoreOf(*arc, points, tolerance) > bestScore)
+    if (arc && arc->Radius() <= LargestArcRadius(points) && ScoreOf(*arc, points, tolerance) > scoreToBeat)
         best = std::move(arc);
     return best;
 }

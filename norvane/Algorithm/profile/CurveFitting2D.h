@@ -7,8 +7,9 @@
 
 namespace Norvane::Ko::detail {
 
-/// The line or arc that follows the points more closely; the line when both do alike. Null when neither is at
-/// least three times `tolerance` long and on average within twice `tolerance` of the points.
+/// The line or arc that follows the points; the line unless the arc does so several times more closely. Null
+/// when neither is at least three times `tolerance` long and on average within twice `tolerance` of the
+/// points.
 std::unique_ptr<PrimitiveCurve> FitCurve2d(std::span<const RyGePoint2d> points, double tolerance);
 
 }  // namespace Norvane::Ko::detail

@@ -1,6 +1,7 @@
 #include "norvane/Algorithm/profile/PrimitiveCurve.h"
 
 #include <cmath>
+#include <limits>
 #include <numbers>
 #include <utility>
 
@@ -37,11 +38,11 @@ LinePrimitive::LinePrimitive(const RyGePoint2d& origin, const RyGeVector2d& unit
 
 std::unique_ptr<LinePrimitive> LinePrimitive::LSFit(std::span<const RyGePoint2d> points)
 {
-    constexpr double farthestPoint = 1.0;
+    constexpr double anyDistance = std::numeric_limits<double>::infinity();
     RyGePoint2d origin;
     RyGeVector2d direction;
     double start = 0.0, end = 0.0;
-    if (!detail::FitLineSegment2d(points, origin, direction, start, end, farthestPoint)) return nullptr;
+    if (!detail::FitLineSegment2d(points, origin, direction, start, end, anyDistance)) return nullptr;
     return std::make_unique<LinePrimitive>(origin, direction, start, end);
 }
 
@@ -84,10 +85,9 @@ ArcPrimitive::ArcPrimitive(const RyGePoint2d& centre, double radius, double star
 
 std::unique_ptr<ArcPrimitive> ArcPrimitive::LSFit(std::span<const RyGePoint2d> points)
 {
-    constexpr double largestRadius = 10000.0;
     RyGePoint2d centre;
     double radius = 0.0;
-    if (!detail::FitCircle2d(points, centre, radius) || radius > largestRadius) return nullptr;
+    if (!detail::FitCircle2d(points, centre, radius)) return nullptr;
     const auto range = detail::EstimateArcAngleRange(points, centre, radius, true);
     if (!range) return nullptr;
     return std::make_unique<ArcPrimitive>(centre, radius, range->start, range->end);

@@ -43,8 +43,7 @@ public:
     LinePrimitive(const RyGePoint2d& origin, const RyGeVector2d& unitDirection, double startParameter,
                   double endParameter);
 
-    /// The least-squares line, as long as its points within a distance of 1 reach. Null for fewer than two
-    /// points.
+    /// The least-squares line, as long as its points reach. Null for fewer than two points.
     static std::unique_ptr<LinePrimitive> LSFit(std::span<const RyGePoint2d> points);
 
     std::size_t Identifier() const override { return identifier; }
@@ -74,8 +73,7 @@ public:
     /// Counterclockwise from `startAngle` to `endAngle`, radians from the x axis.
     ArcPrimitive(const RyGePoint2d& centre, double radius, double startAngle, double endAngle);
 
-    /// The least-squares circle, as far round as the points reach. Null when they determine none or one of a
-    /// radius beyond 10000.
+    /// The least-squares circle, as far round as the points reach. Null when they determine none.
     static std::unique_ptr<ArcPrimitive> LSFit(std::span<const RyGePoint2d> points);
 
     std::size_t Identifier() const override { return identifier; }

@@ -6,6 +6,7 @@
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/fitting/LineFit2d.h"
 #include "norvane/core/neighbours/KNNProducer.h"
+#include "norvane/core/numeric/Diagonal.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
 
 namespace Norvane::Ko::detail {
@@ -21,18 +22,19 @@ double EstimatePointSpacing2d(const std::vector<RyGePoint2d>& points)
 
 namespace {
 
-/// Height at u = 0 of the parabola through `neighbours`, in the frame of `p` and the unit direction `u`. Only
-/// neighbours whose squared distance is below `width` count.
+/// Height at u = 0 of the parabola through `neighbours`, in the frame of `p` and the unit direction `u`. The
+/// farthest neighbour, `reach` away, weighs half as much as one at `p`. None when all of them coincide with
+/// it.
 std::optional<double> ParabolaHeight(const RyGePoint2d& p, const RyGeVector2d& u,
-                                     const std::vector<RyGePoint2d>& neighbours, double width)
+                                     const std::vector<RyGePoint2d>& neighbours, double reach)
 {
+    if (!(reach > 0.0)) return std::nullopt;
     const RyGeVector2d v = {-u.y, u.x};
     double matrix[9] = {}, rhs[3] = {};
     for (const RyGePoint2d& q : neighbours) {
-        const RyGeVector2d d = q - p;
+        const RyGeVector2d d = 1.0 / reach * (q - p);
         const double along = d.dotProduct(u), height = d.dotProduct(v);
-        const double s = (along * along + height * height) / width;
-        if (!(s < 1.0)) continue;
+        const double s = 0.5 * d.lengthSquared();
         const double weight = 1.0 - 3.0 * s * s + 2.0 * s * s * s;
         const double row[3] = {along * along, along, 1.0};
         for (int i = 0; i < 3; ++i) {
@@ -42,13 +44,13 @@ std::optional<double> ParabolaHeight(const RyGePoint2d& p, const RyGeVector2d& u
         }
     }
     if (!TryInvertMatrix(matrix, 3)) return std::nullopt;
-    return matrix[6] * rhs[0] + matrix[7] * rhs[1] + matrix[8] * rhs[2];
+    return reach * (matrix[6] * rhs[0] + matrix[7] * rhs[1] + matrix[8] * rhs[2]);
 }
 
-/// How far the weights of a fit around `p` reach; 0 without neighbours.
-double WidthAround(const RyGePoint2d& p, const std::vector<RyGePoint2d>& neighbours)
+/// Distance of the farthest neighbour; 0 without any.
+double ReachAround(const RyGePoint2d& p, const std::vector<RyGePoint2d>& neighbours)
 {
-    return neighbours.empty() ? 0.0 : p.distanceTo(neighbours.back()) / std::sqrt(3.0);
+    return neighbours.empty() ? 0.0 : p.distanceTo(neighbours.back());
 }
 
 }  // namespace
@@ -58,14 +60,15 @@ std::optional<SmoothedPoint> MoveOntoCurve(const RyGePoint2d& p, const std::vect
     RyGePoint2d centroid;
     RyGeVector2d direction;
     if (!FitLine2d(neighbours, centroid, direction)) return std::nullopt;
-    const double height = ParabolaHeight(p, direction, neighbours, WidthAround(p, neighbours)).value_or(0.0);
+    const double height = ParabolaHeight(p, direction, neighbours, ReachAround(p, neighbours)).value_or(0.0);
     return SmoothedPoint{p + height * RyGeVector2d{-direction.y, direction.x}, direction};
 }
 
 std::vector<RyGePoint2d> SmoothPoints2dMLS(const std::vector<RyGePoint2d>& points)
 {
     constexpr std::size_t neighbourCount = 20;
-    constexpr double smallestWidth = 1e-6;
+    if (points.empty()) return {};
+    const double smallestReach = 1e-7 * DiagonalAround(points);
     KNNProducer index(&points);
     index.SetK(neighbourCount);
 
@@ -78,7 +81,7 @@ std::vector<RyGePoint2d> SmoothPoints2dMLS(const std::vector<RyGePoint2d>& point
         neighbours.clear();
         for (const std::size_t j : indices)
             neighbours.push_back(points[j]);
-        if (WidthAround(p, neighbours) < smallestWidth) continue;
+        if (ReachAround(p, neighbours) <= smallestReach) continue;
         const std::optional<SmoothedPoint> moved = MoveOntoCurve(p, neighbours);
         smoothed.push_back(moved ? moved->position : p);
     }

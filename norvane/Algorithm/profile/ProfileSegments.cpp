@@ -10,20 +10,18 @@
 #include "norvane/core/fitting/CircleFit2d.h"
 #include "norvane/core/fitting/LineFit2d.h"
 #include "norvane/core/neighbours/KNNProducer.h"
+#include "norvane/core/numeric/Diagonal.h"
 
 namespace Norvane::Ko::detail {
 
 namespace {
 
-/// Curvature of the flattest circle that counts as one.
-constexpr double smallestCurvature = 1.0 / 10000.0;
-
+/// 0 for points on a line.
 double CurvatureOf(const std::vector<RyGePoint2d>& points)
 {
     RyGePoint2d centre;
     double radius = 0.0;
-    if (!FitCircle2d(points, centre, radius)) return smallestCurvature;
-    return std::max(1.0 / radius, smallestCurvature);
+    return FitCircle2d(points, centre, radius) ? 1.0 / radius : 0.0;
 }
 
 /// Normal of the line that follows `neighbours` around `p`; none when they all coincide with it.
@@ -90,6 +88,9 @@ private:
     bool estimateNormals()
     {
         index_.SetK(10);
+        // Flatter circles are as good as lines.
+        constexpr double largestRadius = 1000.0;  // in diagonals of the profile
+        const double smallestCurvature = 1.0 / (largestRadius * DiagonalAround(points_));
         std::vector<std::size_t> indices;
         std::vector<RyGePoint2d> neighbours;
         for (std::size_t i = 0; i < points_.size(); ++i) {
@@ -97,7 +98,7 @@ private:
             neighbours.clear();
             for (std::size_t j : indices)
                 neighbours.push_back(points_[j]);
-            curvatures_.push_back(CurvatureOf(neighbours));
+            curvatures_.push_back(std::max(CurvatureOf(neighbours), smallestCurvature));
             const std::optional<RyGeVector2d> normal = LocalNormal(points_[i], neighbours);
             normals_.push_back(normal.value_or(RyGeVector2d{}));
             visited_[i] = !normal;

@@ -123,8 +123,6 @@ public:
         }
     }
 
-    double cellSize() const { return cellSize_; }
-
     /// Counts along x first, then y, then z; none for a point outside the box.
     std::optional<std::uint64_t> cellOf(const RyGePoint3d& p) const
     {
@@ -258,12 +256,12 @@ private:
     std::unordered_map<Cell, std::vector<LocalPoint>, CellHash> cells_;
 };
 
-/// Where the line from `a` to `b` crosses the height 0; halfway when both lie at the same height.
+/// Where the line from `a`, which is not above the height 0, to `b`, which is not below, crosses it; halfway
+/// when both lie there.
 RyGePoint2d CrossingOf(const LocalPoint& a, const LocalPoint& b)
 {
-    constexpr double sameHeight = 1e-6;
     const double dz = b.z - a.z;
-    if (std::abs(dz) <= sameHeight) return {(a.x + b.x) / 2.0, (a.y + b.y) / 2.0};
+    if (!(dz > 0.0)) return {(a.x + b.x) / 2.0, (a.y + b.y) / 2.0};
     return {a.x - a.z * (b.x - a.x) / dz, a.y - a.z * (b.y - a.y) / dz};
 }
 
@@ -371,14 +369,14 @@ ErrorCode SlicingHandler::SlicingPointCloud_Multiple(PCDataBase& data, const RyG
     const std::optional<RyGeVector3d> direction = DirectionOf(normal);
     if (!direction || !std::isfinite(spacing)) return ErrorCode::InvalidInput;
 
-    const double wantedThickness = 2.0 * SpacingOf(data);
+    const double thickness = 2.0 * SpacingOf(data);
     const RyGeVector3d extent = maxCorner - minCorner;
     const bool hasBox =
         extent.x >= 0.0 && extent.y >= 0.0 && extent.z >= 0.0 && std::isfinite(extent.length());
-    if (!hasBox || !(wantedThickness > 0.0 && std::isfinite(wantedThickness))) return ErrorCode::Failed;
+    if (!hasBox || !(thickness > 0.0 && std::isfinite(thickness))) return ErrorCode::Failed;
 
-    const CellGrid grid(minCorner, extent, wantedThickness);
-    const SlabSeries series = {point, *direction, spacing, count, grid.cellSize()};
+    const CellGrid grid(minCorner, extent, thickness);
+    const SlabSeries series = {point, *direction, spacing, count, thickness};
     const Points points = PointsInSeries(data, grid, series);
     if (progress.isCancelled()) return ErrorCode::Cancelled;
 

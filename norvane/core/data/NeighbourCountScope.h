@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <vector>
 
 #include "norvane/api/PointData.h"
 
@@ -10,7 +11,7 @@ namespace Norvane::Ko::detail {
 class NeighbourCountScope {
 public:
     NeighbourCountScope(PCDataBase& data, std::size_t k)
-        : data_(data), formerK_(data.getK()), isSet_(k > 0 && data.buildIndex(k))
+        : data_(data), formerK_(answeredCount(data)), isSet_(k > 0 && data.buildIndex(k))
     {
     }
     ~NeighbourCountScope()
@@ -24,6 +25,14 @@ public:
     bool isSet() const { return isSet_; }
 
 private:
+    /// Only an answer tells how many neighbours the index of a host was set to.
+    static std::size_t answeredCount(PCDataBase& data)
+    {
+        std::vector<std::size_t> neighbours;
+        data.getKNNOfIndex(0, neighbours);
+        return neighbours.empty() ? data.getK() : neighbours.size();
+    }
+
     PCDataBase& data_;
     std::size_t formerK_;
     bool isSet_;

@@ -178,11 +178,25 @@ ErrorCode PCDataDefault::computeCurvatures(double radius, Progress& progress)
         detail::HeightFieldRecord field;
         FitLocalHeightField(field, ToRyGePoint3d(points_[i]), around.data(), around.size(), nullptr);
         ComputePrincipalCurvatures(field);
-        return {field.k1, field.k2};
+        const RyGeVector3d& w = field.frame.w;
+        return {
+            field.k1, field.k2, {static_cast<float>(w.x), static_cast<float>(w.y), static_cast<float>(w.z)}};
     });
     if (curvatures.empty()) return ErrorCode::Cancelled;
     curvatures_ = std::move(curvatures);
     return ErrorCode::Success;
+}
+
+/// The curvatures of a point as seen from the side of its normal. Until the normals are oriented, any side
+/// will do.
+PCDataDefault::Curvatures PCDataDefault::curvaturesAt(std::size_t i) const
+{
+    if (i >= curvatures_.size()) return {-1.0, -1.0, {}};
+    const Curvatures& own = curvatures_[i];
+    if (!normalsOriented_) return own;
+    const auto& [x, y, z] = own.normal;
+    const bool isOtherSide = ToRyGeVector3d(normals_[i]).dotProduct({x, y, z}) < 0.0;
+    return isOtherSide ? Curvatures{-own.min, -own.max, {-x, -y, -z}} : own;
 }
 
 double PCDataDefault::getDensity(std::size_t samples, std::size_t k)
@@ -227,8 +241,11 @@ void PCDataDefault::setK(std::size_t k)
 ErrorCode PCDataDefault::buildKnnIndex(Progress& progress)
 {
     const ProgressTicker completion(progress, 1);
-    if (index_ == nullptr) index_ = std::make_unique<KNNProducer>(&points_);
-    indexBuilt_ = indexBuilt_ || index_->SetK(k_);
+    if (indexBuilt_) return ErrorCode::Success;
+    // A host's index that can't answer as many neighbours gives way to one that can.
+    const bool isRefused = hasHostIndex() && !index_->SetK(k_);
+    if (index_ == nullptr || isRefused) index_ = std::make_unique<KNNProducer>(&points_);
+    indexBuilt_ = index_->SetK(k_);
     return indexBuilt_ ? ErrorCode::Success : ErrorCode::Failed;
 }
 
@@ -269,25 +286,26 @@ std::vector<std::size_t> PCDataDefault::spatialOrder() const
 /// What the orientation of normals works on. It numbers the points in spatial order: neighbours are then
 /// close in memory too.
 struct PCDataDefault::OrientationInput {
-    OrientationInput(const std::vector<std::size_t>& order, std::size_t k) : places(order.size())
+    OrientationInput(const std::vector<std::size_t>& order, std::size_t k)
+        : places(order.size()), neighbours(order.size(), k)
     {
         fits.reserve(order.size());
-        edges.reserve(order.size() * k);
         for (std::size_t place = 0; place < order.size(); ++place)
             places[order[place]] = static_cast<int>(place);
     }
 
     /// Takes the points in spatial order.
-    void add(const PlaneFitRecord& fit, const std::vector<std::size_t>& neighbours)
+    void add(const PlaneFitRecord& fit, const std::vector<std::size_t>& neighboursOfPoint)
     {
-        for (const std::size_t neighbour : neighbours)
-            edges.push_back({static_cast<int>(fits.size()), places[neighbour]});
+        for (const std::size_t neighbour : neighboursOfPoint)
+            neighbours.add(places[neighbour]);
+        neighbours.endList();
         fits.push_back(fit);
     }
 
     std::vector<int> places;
     std::vector<PlaneFitRecord> fits;
-    std::vector<detail::GraphEdge> edges;
+    detail::NeighbourLists neighbours;
 };
 
 /// Fits a plane to the neighbours of each point. Normals that exist already stay.
@@ -333,7 +351,7 @@ ErrorCode PCDataDefault::orientNormals(Progress& progress, OrientationInput& inp
         input.fits[input.places[i]].normal = ToRyGeVector3d(normals_[i]);
     Progress orientation;
     progress.createSubProgress(0.5, orientation);
-    const ErrorCode result = detail::OrientNormals(input.fits, std::move(input.edges), orientation);
+    const ErrorCode result = detail::OrientNormals(input.fits, input.neighbours, orientation);
     if (result != ErrorCode::Success) return result;
     for (std::size_t i = 0; i < size(); ++i)
         normals_[i] = ToVector3d(input.fits[input.places[i]].normal);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
@@ -55,6 +56,8 @@ public:
     std::size_t getK() const override { return k_; }
     bool buildIndex(std::size_t k) override;
     bool isIndexBuilt() const override { return indexBuilt_; }
+    /// Whether the neighbours come from an index that the host made.
+    bool hasHostIndex() const { return index_ != nullptr && ownIndex() == nullptr; }
     bool getKNN(const Point3d& q, std::vector<std::size_t>& out, bool includeSelf) override;
     bool getKNNOfIndex(std::size_t i, std::vector<std::size_t>& out) override;
     bool getRadiusNeighbours(std::size_t i, double radius, std::vector<std::size_t>& out) override;
@@ -85,14 +88,8 @@ public:
     ErrorCode computeCurvatures(double radius, Progress& progress);
     bool hasCurvatures() const override { return !curvatures_.empty(); }
     /// -1 while there are no curvatures.
-    double maxCurvatureAt(std::size_t i) const override
-    {
-        return i < curvatures_.size() ? curvatures_[i].max : -1.0;
-    }
-    double minCurvatureAt(std::size_t i) const override
-    {
-        return i < curvatures_.size() ? curvatures_[i].min : -1.0;
-    }
+    double maxCurvatureAt(std::size_t i) const override { return curvaturesAt(i).max; }
+    double minCurvatureAt(std::size_t i) const override { return curvaturesAt(i).min; }
 
     bool hasBounds() const override { return hasBounds_; }
     double getInverseScale() const override { return bounds_.inverseScale; }
@@ -107,6 +104,8 @@ public:
 private:
     struct Curvatures {
         double max = 0.0, min = 0.0;
+        /// Towards which a surface of positive curvature bends.
+        std::array<float, 3> normal;
     };
     struct OrientationInput;
 
@@ -115,6 +114,7 @@ private:
     ErrorCode buildKnnIndex(Progress& progress);
     bool hasIndex();
     KNNProducer* ownIndex() const;
+    Curvatures curvaturesAt(std::size_t i) const;
     void collectPointsWithin(std::size_t i, double radius, std::vector<RyGePoint3d>& out);
     ErrorCode estimateNormals(Progress& progress, bool orient, bool plainPlaneFit);
     ErrorCode orientNormals(Progress& progress, OrientationInput& input);

@@ -14,7 +14,7 @@ namespace {
 RyGeVector2d DirectionOfSpread(double xx, double xy, double yy)
 {
     double scatter[4] = {xx, xy, xy, yy}, eigenvalues[2], vectors[4];
-    SymmetricEigenDecompose(scatter, 2, eigenvalues, vectors, 1e-12);
+    SymmetricEigenDecompose(scatter, 2, eigenvalues, vectors, SpreadTolerance(xx + yy));
     const int k = eigenvalues[1] > eigenvalues[0] ? 1 : 0;
     return RyGeVector2d{vectors[k], vectors[2 + k]}.normalizeInPlace();
 }
@@ -97,8 +97,7 @@ bool FitLine2dSlope(std::span<const RyGePoint2d> points, double& slope, double& 
 bool FitLocalLine2dMLS(const RyGePoint2d& centre, std::span<const RyGePoint2d> points, double h,
                        double& slope, double& intercept)
 {
-    constexpr double smallestBandwidth = 1e-6;
-    if (points.empty() || std::abs(h) < smallestBandwidth) return false;
+    if (points.empty() || !(std::abs(h) > 0.0)) return false;
 
     // Sums of offsets from the centre: far from the origin those of plain coordinates would lose all digits.
     double sw = 0.0, swx = 0.0, swy = 0.0, swxx = 0.0, swxy = 0.0;

@@ -22,12 +22,12 @@ std::vector<RyGePoint3d> SampleOf(const PointAccess& points)
     return sample;
 }
 
-/// The box of the sample without a thousandth of it at either end of each axis.
-BBox BoxOfMost(std::vector<RyGePoint3d> sample)
+/// The box of the sample without one in `oneIn` points at either end of each axis.
+BBox BoxOfMost(std::vector<RyGePoint3d> sample, std::size_t oneIn)
 {
     BBox box;
     if (sample.empty()) return box;
-    const std::size_t leftOut = sample.size() / 1000;
+    const std::size_t leftOut = sample.size() / oneIn;
     for (double RyGePoint3d::*axis : {&RyGePoint3d::x, &RyGePoint3d::y, &RyGePoint3d::z}) {
         std::ranges::sort(sample, {}, axis);
         box.minimum.*axis = sample[leftOut].*axis;
@@ -38,13 +38,12 @@ BBox BoxOfMost(std::vector<RyGePoint3d> sample)
 
 }  // namespace
 
-BBox BoxWithoutStrays(PCDataBase& data)
+BBox BoxWithoutStrays(PCDataBase& data, const StrayPoints& strays)
 {
-    constexpr double farthest = 3.0;  // as a multiple of the extent of most points
     const PointAccess points(data);
-    BBox surroundings = BoxOfMost(SampleOf(points));
+    BBox surroundings = BoxOfMost(SampleOf(points), strays.oneIn);
     const RyGeVector3d sides = surroundings.sides();
-    surroundings.grow(farthest * std::max({sides.x, sides.y, sides.z}));
+    surroundings.grow(strays.distance * std::max({sides.x, sides.y, sides.z}));
 
     BBox box;
     for (std::size_t i = 0; i < points.size(); ++i) {

@@ -1,12 +1,22 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <vector>
+
+#include "norvane/geometry/kernel/Vectors.h"
 
 namespace Norvane::Ko::detail {
 
 /// How far a grid reaches beyond the outermost points, so that these lie inside.
 inline constexpr double gridMargin = 1e-6;
+
+/// The same for a box with sides of these lengths, which may be tiny, as in kilometres.
+inline double GridMarginFor(const RyGeVector3d& sides)
+{
+    const double longest = std::max({sides.x, sides.y, sides.z});
+    return longest > 0.0 ? gridMargin * std::min(longest, 1.0) : gridMargin;
+}
 
 /// The cells of a grid, one at first. They lie in one array: first along z, then along y.
 template <class Cell>

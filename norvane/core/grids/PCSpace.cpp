@@ -26,7 +26,7 @@ void PCSpace::BuildGrid(PCDataBase& data, int pointsPerCell)
 void PCSpace::BuildGridWithin(const BBox& box, PCDataBase& data, int pointsPerCell)
 {
     BBox widened = box;
-    widened.grow(detail::gridMargin);
+    widened.grow(detail::GridMarginFor(box.sides()));
     if (data.size() == 0 || pointsPerCell < 1 || !std::isfinite(widened.sides().length())) return;
     const detail::PointAccess points(data);
 

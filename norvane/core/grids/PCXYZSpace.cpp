@@ -31,7 +31,7 @@ void PCXYZSpace::BuildGridWithin(const BBox& box, PCDataBase& data, int pointsPe
 {
     if (pointsPerCell < 1) return;
     BBox widened = box;
-    widened.grow(detail::gridMargin);
+    widened.grow(detail::GridMarginFor(box.sides()));
     build(detail::PointAccess(data), data.size(), widened,
           CellSizeFor(widened.sides(), data.size() / pointsPerCell));
 }

@@ -32,6 +32,13 @@ public:
     void findWithin(const RyGePoint3d& q, double radius, std::vector<Neighbour>& found,
                     std::size_t except = none) const;
 
+    /// Calls `visit`(index, point) for the same points, without a list of them.
+    template <class Visit>
+    void forEachWithin(const RyGePoint3d& q, double radius, const Visit& visit) const
+    {
+        if (!entries_.empty()) visitWithin(1, q, radius * radius, visit);
+    }
+
     /// The indices of all points, near ones close together.
     std::vector<std::size_t> spatialOrder() const;
 
@@ -55,6 +62,8 @@ private:
     static Bounds boundsOf(std::span<const Entry> entries);
     template <class Collector>
     void search(std::size_t node, const RyGePoint3d& q, Collector& collector) const;
+    template <class Visit>
+    void visitWithin(std::size_t node, const RyGePoint3d& q, double limit, const Visit& visit) const;
     std::size_t leafBegin(std::size_t leaf) const { return (leaf * entries_.size()) >> depth_; }
 
     /// The points in the order of the leaves, which share them out evenly, and where each index stands.
@@ -64,5 +73,22 @@ private:
     std::vector<Bounds> nodes_;
     int depth_ = 0;
 };
+
+template <class Visit>
+void PointTree::visitWithin(std::size_t node, const RyGePoint3d& q, double limit, const Visit& visit) const
+{
+    if (nodes_[node].squaredDistanceTo(q) > limit) return;
+    const std::size_t firstLeaf = std::size_t{1} << depth_;
+    if (node < firstLeaf) {
+        visitWithin(2 * node, q, limit, visit);
+        visitWithin(2 * node + 1, q, limit, visit);
+        return;
+    }
+    const std::size_t end = leafBegin(node - firstLeaf + 1);
+    for (std::size_t i = leafBegin(node - firstLeaf); i < end; ++i) {
+        const Entry& entry = entries_[i];
+        if ((entry.point - q).lengthSquared() <= limit) visit(std::size_t{entry.index}, entry.point);
+    }
+}
 
 }  // namespace Norvane::Ko::detail

@@ -128,7 +128,7 @@ bool SymmetricEigenDecompose(double* a, int n, double* eigenvalues, double* vect
 void PlaneNormalFromCovariance(double cov[9], RyGeVector3d& normal, double& smallestEigenvalue)
 {
     double eigenvalues[3], vectors[9];
-    SymmetricEigenDecompose(cov, 3, eigenvalues, vectors, 1e-12);
+    SymmetricEigenDecompose(cov, 3, eigenvalues, vectors, SpreadTolerance(cov[0] + cov[4] + cov[8]));
     int k = 0;
     for (int i = 1; i < 3; ++i) {
         if (eigenvalues[i] < eigenvalues[k]) k = i;

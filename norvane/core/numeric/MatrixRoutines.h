@@ -1,6 +1,8 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
+#include <limits>
 
 #include "norvane/geometry/kernel/Vectors.h"
 
@@ -12,6 +14,13 @@ namespace Norvane::Ko::detail {
 /// n matrix `a`, which is left diagonalised. False when an off-diagonal entry of at least `eps` is left after
 /// 1000 rotations.
 bool SymmetricEigenDecompose(double* a, int n, double* eigenvalues, double* vectors, double eps);
+
+/// An `eps` for the squared deviations of points that add up to `spread`. An absolute one alone would end the
+/// search too early where points lie fractions of a unit apart, as the millimetres of a scan in kilometres.
+inline double SpreadTolerance(double spread)
+{
+    return std::clamp(1e-9 * spread, std::numeric_limits<double>::min(), 1e-12);
+}
 
 /// The direction in which points of the 3 x 3 covariance `cov` spread least, with their spread. Destroys
 /// `cov`.

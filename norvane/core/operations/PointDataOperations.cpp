@@ -1,6 +1,7 @@
 #include "norvane/api/PointDataOperations.h"
 
 #include <cstddef>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -17,7 +18,10 @@ namespace {
 /// Index of the nearest data point for each position; -1 without any.
 void FindNearestIndices(PCDataBase& data, const std::vector<Point3d>& positions, std::vector<int>& indices)
 {
-    const NeighbourCountScope onlyTheNearest(data, 1);
+    // A single neighbour is found faster than ten. An index of the host's own stays as it is.
+    const auto* inMemory = dynamic_cast<const PCDataDefault*>(&data);
+    std::optional<NeighbourCountScope> onlyTheNearest;
+    if (inMemory != nullptr && !inMemory->hasHostIndex()) onlyTheNearest.emplace(data, 1);
     // In the order of space the queries run faster than in that of the list.
     PCDataDefault targets(positions);
     targets.buildIndex(1);

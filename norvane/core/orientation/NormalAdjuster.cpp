@@ -17,40 +17,48 @@ namespace {
 
 using Records = std::vector<PlaneFitRecord>;
 
-/// The edges of all points in one array. Each is listed at both of its ends.
+/// Connects each point with its neighbours, and with the points of which it is one. Edges have no weights
+/// here: with those of 30 neighbours they would take more memory than all the rest.
 class NeighbourGraph {
 public:
-    struct End {
-        int to = 0;
-        float weight = 0.0F;
-    };
-
-    NeighbourGraph(std::size_t pointCount, const std::vector<GraphEdge>& edges);
+    NeighbourGraph(const NeighbourLists& neighbours, std::size_t pointCount);
 
     int pointCount() const { return static_cast<int>(begins_.size()) - 2; }
-    std::span<const End> edgesOf(int point) const
+    template <class Visit>
+    void forEachConnected(int point, const Visit& visit) const
     {
-        return {ends_.data() + begins_[point], ends_.data() + begins_[point + 1]};
+        for (const int neighbour : neighbours_.of(point))
+            visit(neighbour);
+        for (std::size_t i = begins_[point]; i < begins_[point + 1]; ++i)
+            visit(listedBy_[i]);
     }
 
 private:
+    /// Calls `visit`(from, to) for each neighbour that doesn't have the point among its own neighbours.
+    template <class Visit>
+    void forEachOneWay(const Visit& visit) const
+    {
+        for (int from = 0; from < pointCount(); ++from) {
+            for (const int to : neighbours_.of(from)) {
+                if (std::ranges::count(neighbours_.of(to), from) == 0) visit(from, to);
+            }
+        }
+    }
+
+    const NeighbourLists& neighbours_;
+    /// The points that have point i as a neighbour, but aren't neighbours of it, from begins_[i] on.
     std::vector<std::size_t> begins_;
-    std::vector<End> ends_;
+    std::vector<int> listedBy_;
 };
 
-NeighbourGraph::NeighbourGraph(std::size_t pointCount, const std::vector<GraphEdge>& edges)
-    : begins_(pointCount + 2), ends_(2 * edges.size())
+NeighbourGraph::NeighbourGraph(const NeighbourLists& neighbours, std::size_t pointCount)
+    : neighbours_(neighbours), begins_(pointCount + 2)
 {
-    for (const GraphEdge& edge : edges) {
-        ++begins_[edge.from + 2];
-        ++begins_[edge.to + 2];
-    }
+    forEachOneWay([this](int, int to) { ++begins_[to + 2]; });
     std::partial_sum(begins_.begin(), begins_.end(), begins_.begin());
-    // Until all are filled in, begins_[i + 1] is where the next edge of point i goes.
-    for (const GraphEdge& edge : edges) {
-        ends_[begins_[edge.from + 1]++] = {edge.to, edge.weight};
-        ends_[begins_[edge.to + 1]++] = {edge.from, edge.weight};
-    }
+    listedBy_.resize(begins_.back());
+    // Until all are filled in, begins_[i + 1] is where the next one of point i goes.
+    forEachOneWay([this](int from, int to) { listedBy_[begins_[to + 1]++] = from; });
 }
 
 /// The weight of an edge that connects nothing.
@@ -75,7 +83,8 @@ struct SpanningForest {
 };
 
 /// Prim's algorithm, from the first point of each part.
-bool BuildOrientationTree(const NeighbourGraph& graph, SpanningForest& forest, Progress& progress)
+bool BuildOrientationTree(const NeighbourGraph& graph, const Records& records, SpanningForest& forest,
+                          Progress& progress)
 {
     constexpr int outside = -1;
     const int n = graph.pointCount();
@@ -95,11 +104,13 @@ bool BuildOrientationTree(const NeighbourGraph& graph, SpanningForest& forest, P
             forest.parents[next.to] = next.from;
             forest.points.push_back(next.to);
             lightest[next.to] = 0.0F;
-            for (const auto& [to, weight] : graph.edgesOf(next.to)) {
-                if (weight >= lightest[to]) continue;
+            graph.forEachConnected(next.to, [&, from = next.to](int to) {
+                if (lightest[to] == 0.0F) return;
+                const float weight = EdgeWeight(records[from], records[to]);
+                if (weight >= lightest[to]) return;
                 lightest[to] = weight;
-                heap.insert({next.to, to, weight});
-            }
+                heap.insert({from, to, weight});
+            });
         }
         forest.treeEnds.push_back(forest.points.size());
     }
@@ -131,20 +142,19 @@ void PropagateOrientation(std::span<const int> tree, std::vector<int>& parents, 
 
 }  // namespace
 
-ErrorCode OrientNormals(std::vector<PlaneFitRecord>& records, std::vector<GraphEdge> edges,
+ErrorCode OrientNormals(std::vector<PlaneFitRecord>& records, const NeighbourLists& neighbours,
                         Progress& progress)
 {
     const ProgressTicker completion(progress, 1);
     try {
         if (progress.isCancelled()) return ErrorCode::Cancelled;
-        for (GraphEdge& edge : edges)
-            edge.weight = EdgeWeight(records[edge.from], records[edge.to]);
+        const NeighbourGraph graph(neighbours, records.size());
         progress.setProgress(0.3);
 
         Progress treeProgress;
         progress.createSubProgress(0.6, treeProgress);
         SpanningForest forest;
-        if (!BuildOrientationTree({records.size(), edges}, forest, treeProgress)) return ErrorCode::Cancelled;
+        if (!BuildOrientationTree(graph, records, forest, treeProgress)) return ErrorCode::Cancelled;
 
         std::size_t begin = 0;
         for (const std::size_t end : forest.treeEnds) {

@@ -214,6 +214,8 @@ private:
 
 bool KdTreeFiles::keep()
 {
+    // A process killed on the way must not leave the halves of two trees.
+    if (!nodes.freeName() || !leaves.freeName()) return false;
     if (!nodes.giveName() || !leaves.giveName()) return false;
     nodes.keep();
     leaves.keep();

@@ -46,7 +46,8 @@ ErrorCode PCDataStream::build(detail::TemporaryPoints& points, const char* name,
     bounds_ = points.bounds;
     const Vector3d sides = bounds_.sides();
     bounds_.setScale(std::min(sides.y, sides.z), size());
-    return files.keep() ? ErrorCode::Success : ErrorCode::FileOpenError;
+    files.keep();  // not when another user has files of this name, but the data needs none
+    return ErrorCode::Success;
 }
 
 /// Writes the points in the order of the leaves, each with the plane through its neighbours.

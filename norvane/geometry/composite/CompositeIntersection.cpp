@@ -59,8 +59,8 @@ bool IsSimple(const RyGeImpCurve3d& curve)
 /// Whether two links of a chain belong to one smooth curve, so that they can only share their joint.
 bool AreTied(const CurveChain& chain, int i, int k)
 {
-    return IsSimple(*chain[i].curve) && IsSimple(*chain[k].curve) &&
-           ((chain.isNext(i, k) && chain[k].isTied) || (chain.isNext(k, i) && chain[i].isTied));
+    return ((chain[k].isTied && chain.isNext(i, k)) || (chain[i].isTied && chain.isNext(k, i))) &&
+           IsSimple(*chain[i].curve) && IsSimple(*chain[k].curve);
 }
 
 /// What the links of two chains share.
@@ -81,8 +81,10 @@ struct SharedByLinks {
             if (chains.isSelf() && AreTied(chains.a, a.link, b.link)) return;
             a.curve->getIntersectionsWithCurve(*b.curve, chains.normal, found_, chains.tol);
         }
-        for (int i = 0; i < found_.recordCount(); ++i)
-            meetings.push_back({a.link, b.link, found_.getRecord(i)});
+        for (int i = 0; i < found_.recordCount(); ++i) {
+            const auto meeting = MeetingOfChains(chains, a.link, b.link, found_.getRecord(i));
+            if (meeting) meetings.push_back(*meeting);
+        }
         for (int i = 0; i < found_.overlapCount(); ++i) {
             OverlapRecord overlap = found_.getOverlap(i);
             for (const auto& [chain, link, interval] :

@@ -71,25 +71,36 @@ int CodeOfEnd(bool isThenOnLeft)
     return isThenOnLeft ? IntersectionCode::stretchEndsNegative : IntersectionCode::stretchEndsPositive;
 }
 
+/// Whether a chain has only met its next link. Where the two run into each other smoothly, that may have been
+/// found a little off their joint.
+bool IsOwnJoint(const CurveChain& chain, const ChainMeeting& meeting, const RyGeTol& samePlace)
+{
+    constexpr double nearby = 1e-6;  // of the parameter range
+    if (meeting.onA == meeting.onB) return true;
+
+    const IntersectionRecord& record = meeting.record;
+    double apart = std::abs(chain.paramAt(meeting.linkA, record.paramThis) -
+                            chain.paramAt(meeting.linkB, record.paramOther));
+    if (chain.isClosed()) apart = std::min(apart, chain.range() - apart);
+    const bool areNeighbours =
+        chain.isNext(meeting.linkA, meeting.linkB) || chain.isNext(meeting.linkB, meeting.linkA);
+    const bool isCrossing = record.codeThis == IntersectionCode::crossingPositive ||
+                            record.codeThis == IntersectionCode::crossingNegative;
+    // Nor does a chain come back to itself within the tolerance.
+    return apart < 2.0 * samePlace.pointTol ||
+           (apart < nearby * chain.range() && (areNeighbours || !isCrossing));
+}
+
 class JointMerger {
 public:
     JointMerger(const ChainPair& chains, const std::vector<ChainOverlap>& overlaps,
                 std::vector<ChainMeeting>& meetings)
-        : chains_(chains), overlaps_(overlaps), meetings_(meetings), samePlace_(chains.tol)
+        : chains_(chains), overlaps_(overlaps), meetings_(meetings), samePlace_(chains.samePlace())
     {
-        // Each link finds a meeting up to the tolerance beyond its end.
-        samePlace_.pointTol *= 4.0;
     }
 
     void run()
     {
-        for (ChainMeeting& meeting : meetings_) {
-            const IntersectionRecord& record = meeting.record;
-            meeting.onA = chains_.a.jointAt({meeting.linkA, record.paramThis}, record.point, samePlace_);
-            meeting.onB = chains_.b.jointAt({meeting.linkB, record.paramOther}, record.point, samePlace_);
-        }
-        if (chains_.isSelf())
-            std::erase_if(meetings_, [this](const ChainMeeting& meeting) { return isOwnJoint(meeting); });
         for (ChainMeeting& meeting : meetings_) {
             if (!meeting.isRepeated && (meeting.onA.isJoint() || meeting.onB.isJoint())) merge(meeting);
         }
@@ -97,27 +108,6 @@ public:
     }
 
 private:
-    /// Whether a chain has only met its next link. Where the two run into each other smoothly, that may have
-    /// been found a little off their joint.
-    bool isOwnJoint(const ChainMeeting& meeting) const
-    {
-        constexpr double nearby = 1e-6;  // of the parameter range
-        if (meeting.onA == meeting.onB) return true;
-
-        const CurveChain& chain = chains_.a;
-        const IntersectionRecord& record = meeting.record;
-        double apart = std::abs(chain.paramAt(meeting.linkA, record.paramThis) -
-                                chain.paramAt(meeting.linkB, record.paramOther));
-        if (chain.isClosed()) apart = std::min(apart, chain.range() - apart);
-        const bool areNeighbours =
-            chain.isNext(meeting.linkA, meeting.linkB) || chain.isNext(meeting.linkB, meeting.linkA);
-        const bool isCrossing = record.codeThis == IntersectionCode::crossingPositive ||
-                                record.codeThis == IntersectionCode::crossingNegative;
-        // Nor does a chain come back to itself within the tolerance.
-        return apart < 2.0 * samePlace_.pointTol ||
-               (apart < nearby * chain.range() && (areNeighbours || !isCrossing));
-    }
-
     /// Lets `meeting` stand for all that the links of its joints have found there.
     void merge(ChainMeeting& meeting)
     {
@@ -230,6 +220,17 @@ private:
 };
 
 }  // namespace
+
+std::optional<ChainMeeting> MeetingOfChains(const ChainPair& chains, int linkA, int linkB,
+                                            const IntersectionRecord& record)
+{
+    const RyGeTol samePlace = chains.samePlace();
+    const ChainMeeting meeting = {linkA, linkB, record,
+                                  chains.a.jointAt({linkA, record.paramThis}, record.point, samePlace),
+                                  chains.b.jointAt({linkB, record.paramOther}, record.point, samePlace)};
+    if (chains.isSelf() && IsOwnJoint(chains.a, meeting, samePlace)) return std::nullopt;
+    return meeting;
+}
 
 void MergeMeetingsAtJoints(const ChainPair& chains, const std::vector<ChainOverlap>& overlaps,
                            std::vector<ChainMeeting>& meetings)

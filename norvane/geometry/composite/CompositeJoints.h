@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "norvane/geometry/composite/CurveChain.h"
@@ -7,11 +8,28 @@
 
 namespace Norvane::Ko::detail {
 
+/// Two chains that are intersected link by link. They may be one and the same.
+struct ChainPair {
+    const CurveChain& a;
+    const CurveChain& b;
+    RyGeVector3d normal;  // zero without a common plane
+    RyGeTol tol;
+
+    bool isSelf() const { return &a == &b; }
+    /// Each link finds a meeting up to the tolerance beyond its end.
+    RyGeTol samePlace() const
+    {
+        RyGeTol result = tol;
+        result.pointTol *= 4.0;
+        return result;
+    }
+};
+
 /// A point at which a link of one chain meets a link of another one, or of the same.
 struct ChainMeeting {
     int linkA, linkB;
-    IntersectionRecord record;
-    CurveChain::Joint onA = {}, onB = {};
+    IntersectionRecord record;  // in parameters of the links
+    CurveChain::Joint onA, onB;
     bool isRepeated = false;  // another one tells the same
 };
 
@@ -21,21 +39,13 @@ struct ChainOverlap {
     OverlapRecord overlap;
 };
 
-/// Two chains that were intersected link by link. They may be one and the same.
-struct ChainPair {
-    const CurveChain& a;
-    const CurveChain& b;
-    RyGeVector3d normal;  // zero without a common plane
-    RyGeTol tol;
+/// What two links have found, with the joints at which it lies. Nothing where a chain has only met its own
+/// next link.
+std::optional<ChainMeeting> MeetingOfChains(const ChainPair& chains, int linkA, int linkB,
+                                            const IntersectionRecord& record);
 
-    bool isSelf() const { return &a == &b; }
-};
-
-/// Turns what the links share into what the chains share. Both lists come sorted by their links, and the
-/// parameters of the meetings are those of the links.
-///
-/// At a joint every link that ends there has found the same meeting: one is kept, with the codes of the
-/// chains. Joints at which a chain only meets its own next link go.
+/// At a joint every link that ends there has found the same meeting: keeps one of them, with the codes of the
+/// chains as a whole. Both lists are sorted by their links.
 void MergeMeetingsAtJoints(const ChainPair& chains, const std::vector<ChainOverlap>& overlaps,
                            std::vector<ChainMeeting>& meetings);
 

@@ -15,7 +15,7 @@ public:
 
     /// The exact kind, negative for an object in the plane z = 0.
     int typeCode() const { return typeCode_; }
-    void setTypeCode(int code) { typeCode_ = code; }
+    constexpr void setTypeCode(int code) { typeCode_ = code; }
     bool is2d() const { return typeCode_ < 0; }
 
     /// Same kind and same data.

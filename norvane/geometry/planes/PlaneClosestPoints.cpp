@@ -20,12 +20,30 @@ struct ClosestPair {
 RyGePoint3d RyGeImpPlanarEnt::closestPointToPoint(const RyGePoint3d& point, const RyGeTol& tol) const
 {
     const RyGePoint3d foot = FootOnPlane(*this, point);
-    if (isWithinBounds(foot, tol)) return foot;
+    return isWithinBounds(foot, tol) ? foot : closestBoundaryPointToPoint(point, tol).value_or(foot);
+}
+
+std::optional<RyGePoint3d> RyGeImpPlanarEnt::closestBoundaryPointToPoint(const RyGePoint3d& point,
+                                                                         const RyGeTol& tol) const
+{
     ClosestPair closest;
     for (const std::optional<RyGeImpLinearEnt3d>& side : getBoundaryCurves()) {
         if (side) closest.consider({side->closestPointToPoint(point, tol), point});
     }
-    return closest.pair ? closest.pair->onThis : foot;
+    if (!closest.pair) return std::nullopt;
+    return closest.pair->onThis;
+}
+
+std::optional<PointPair> RyGeImpPlanarEnt::closestBoundaryPointToCurve(const RyGeImpCurve3d& curve,
+                                                                       const RyGeTol& tol) const
+{
+    ClosestPair closest;
+    for (const std::optional<RyGeImpLinearEnt3d>& side : getBoundaryCurves()) {
+        if (!side) continue;
+        const CurvePointPair pair = side->getClosestPointsToCurve(curve, tol);
+        closest.consider({pair.onThis.point, pair.onOther.point});
+    }
+    return closest.pair;
 }
 
 PointPair RyGeImpPlanarEnt::getClosestPointsToCurve(const RyGeImpCurve3d& curve, const RyGeTol& tol) const
@@ -55,12 +73,7 @@ PointPair RyGeImpPlanarEnt::closestPointsToLine(const RyGeImpLinearEnt3d& line, 
     if (IntersectPlaneLine(*this, line, crossing, tol)) return {crossing, crossing};
 
     // Otherwise one of the two points lies on the border of the plane or is an end of the line.
-    ClosestPair closest;
-    for (const std::optional<RyGeImpLinearEnt3d>& side : getBoundaryCurves()) {
-        if (!side) continue;
-        const CurvePointPair pair = side->getClosestPointsToCurve(line, tol);
-        closest.consider({pair.onThis.point, pair.onOther.point});
-    }
+    ClosestPair closest{closestBoundaryPointToCurve(line, tol)};
     const auto [interval, start, end] = line.getIntervalWithEnds();
     if (interval.boundedBelow) closest.consider({closestPointToPoint(start, tol), start});
     if (interval.boundedAbove) closest.consider({closestPointToPoint(end, tol), end});

@@ -80,6 +80,10 @@ public:
                                       const RyGeTol& tol = RyGeDefaultTol) const override;
     PointPair getClosestPointsToSurface(const RyGeImpSurface& other,
                                         const RyGeTol& tol = RyGeDefaultTol) const override;
+    std::optional<RyGePoint3d> closestBoundaryPointToPoint(
+        const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const override;
+    std::optional<PointPair> closestBoundaryPointToCurve(const RyGeImpCurve3d& curve,
+                                                         const RyGeTol& tol = RyGeDefaultTol) const override;
 
 private:
     friend const RyGeVector3d& Norvane::Ko::detail::PlaneNormal(const RyGeImpPlanarEnt& plane);

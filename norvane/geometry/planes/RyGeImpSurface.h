@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "norvane/geometry/curves/RyGeImpCurve3d.h"
 
 /// The intervals of a surface's parameters.
@@ -37,6 +39,13 @@ public:
                                               const RyGeTol& tol = RyGeDefaultTol) const = 0;
     virtual PointPair getClosestPointsToSurface(const RyGeImpSurface& other,
                                                 const RyGeTol& tol = RyGeDefaultTol) const = 0;
+
+    // The same on the border. Nothing when the surface has none.
+
+    virtual std::optional<RyGePoint3d> closestBoundaryPointToPoint(
+        const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const = 0;
+    virtual std::optional<PointPair> closestBoundaryPointToCurve(
+        const RyGeImpCurve3d& curve, const RyGeTol& tol = RyGeDefaultTol) const = 0;
 
     double distanceToPoint(const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const
     {

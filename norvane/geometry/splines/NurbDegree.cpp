@@ -90,6 +90,7 @@ std::unique_ptr<RyGeImpCurve3d> RyGeImpNurbCurve3d::joinWith(const RyGeImpCurve3
 
 RyGeImpNurbCurve3d RyGeImpNurbCurve3d::getDerivativeCurve(int order) const
 {
+    if (isEmpty()) return *this;
     if (order > degree_) return {};
     RyGeImpNurbCurve3d result = *this;
     if (order > 0) result.fitData_.reset();

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "norvane/geometry/splines/CubicInterpolation.h"
 #include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
@@ -101,6 +102,20 @@ std::vector<double> ValuesOf(const std::vector<KnotGroup>& groups)
 
 }  // namespace
 
+namespace {
+
+bool IsFinite(const RyGeImpFitData3d& data)
+{
+    const auto isFinitePoint = [](const RyGePoint3d& p) {
+        return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
+    };
+    const auto isFinite = [](double param) { return std::isfinite(param); };
+    return std::ranges::all_of(FitPoints(data), isFinitePoint) &&
+           std::ranges::all_of(FitParams(data), isFinite);
+}
+
+}  // namespace
+
 RyGeImpNurbCurve3d::RyGeImpNurbCurve3d(const RyGeImpFitData3d& fitData)
     : RyGeImpSplineEnt3d(EntityKind::nurbCurve)
 {
@@ -109,7 +124,7 @@ RyGeImpNurbCurve3d::RyGeImpNurbCurve3d(const RyGeImpFitData3d& fitData)
 
 bool RyGeImpNurbCurve3d::interpolate(const RyGeImpFitData3d& data)
 {
-    if (data.controlPointCount() == 0) return false;
+    if (data.controlPointCount() == 0 || !IsFinite(data)) return false;
     CubicSpline spline;
     if (data.cornerIndices().empty()) {
         RyGeImpFitData3d relaxed = data;

@@ -91,8 +91,13 @@ void RyGeImpNurbCurve3d::trimKnots(double from, double to)
 bool RyGeImpNurbCurve3d::hasSameControlPoint(int i, const RyGeImpNurbCurve3d& other, int j,
                                              const RyGeTol& tol) const
 {
+    // Either point may come out of a few steps, each of which rounds.
+    constexpr double steps = 10.0;
+    constexpr RyGeTol roundingOnly = {.pointTol = 0.0};
+    const RyGePoint3d &a = points_[i], &b = other.points_[j];
+    const double rounding = steps * TolNear(a, b, roundingOnly).pointTol;
     return std::abs(weightAt(i) - other.weightAt(j)) <= tol.pointTol &&
-           points_[i].isEqualTo(other.points_[j], tol);
+           (a.isEqualTo(b, tol) || a.distanceTo(b) <= rounding);
 }
 
 bool RyGeImpNurbCurve3d::setPeriodic(bool periodic)

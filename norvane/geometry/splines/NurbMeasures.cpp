@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "norvane/geometry/splines/BezierTurns.h"
@@ -93,6 +94,16 @@ std::vector<double> RyGeImpNurbCurve3d::findExtremes(int span, double from, doub
     return extremes;
 }
 
+double RyGeImpNurbCurve3d::nextTowardsFoot(double param, const RyGePoint3d& point) const
+{
+    std::array<RyGeVector3d, 2> derivs;
+    const RyGeVector3d between = evalPointAndDerivs(param, derivs) - point;
+    const auto& [velocity, acceleration] = derivs;
+    const double step =
+        between.dotProduct(velocity) / (velocity.lengthSquared() + between.dotProduct(acceleration));
+    return std::isfinite(step) ? param - step : param;
+}
+
 CurvePoint RyGeImpNurbCurve3d::closestPointWithin(const RyGeInterval& part, const RyGePoint3d& point) const
 {
     // With positive weights, a polynomial stays within the box around its control points.
@@ -135,6 +146,11 @@ CurvePoint RyGeImpNurbCurve3d::closestPointWithin(const RyGeInterval& part, cons
     forEachSpan(part.lower, part.upper, [&](int span, double from, double to) {
         if (span != first && leastDistance(span) < distance) search(span, from, to);
     });
+
+    // The turns are as exact as the polynomials of their distance. On a large curve the points aren't, yet.
+    constexpr int steps = 2;
+    for (int step = 0; step < steps; ++step)
+        consider(std::clamp(nextTowardsFoot(closest.parameter, point), part.lower, part.upper));
     return closest;
 }
 

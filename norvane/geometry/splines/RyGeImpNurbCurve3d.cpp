@@ -192,12 +192,23 @@ double RyGeImpNurbCurve3d::wrapParam(double param) const
     return fromStart < 0.0 ? range.upper + fromStart : range.lower + fromStart;
 }
 
-RyGeEvalDataNurbCrv RyGeImpNurbCurve3d::spanFrom(int knot) const
+/// A place near the polynomial that begins at a knot. Measured from there, the derivatives of a small curve
+/// far from the origin don't drown in the rounding of its coordinates.
+RyGePoint3d RyGeImpNurbCurve3d::originOfSpan(int knot) const
+{
+    const RyGePoint3d &first = points_[knot - degree_], &last = points_[knot];
+    // The difference of two such numbers isn't rounded, so that the curve still meets both points exactly.
+    const auto isNear = [](double a, double b) { return std::abs(b - a) <= 0.5 * std::abs(a); };
+    return {isNear(first.x, last.x) ? first.x : 0.0, isNear(first.y, last.y) ? first.y : 0.0,
+            isNear(first.z, last.z) ? first.z : 0.0};
+}
+
+RyGeEvalDataNurbCrv RyGeImpNurbCurve3d::spanFrom(int knot, const RyGePoint3d& origin) const
 {
     const int first = knot - degree_;
     RyGeEvalDataNurbCrv span(degree_, knots_.begin() + first);
     for (int i = 0; i <= degree_; ++i)
-        span.setControlPoint(i, points_[first + i], weightAt(first + i));
+        span.setControlPoint(i, RyGeOrigin3d + (points_[first + i] - origin), weightAt(first + i));
     return span;
 }
 
@@ -214,7 +225,8 @@ void RyGeImpNurbCurve3d::evaluate(int derivCount, RyGeCurveEvalRecord& record) c
     std::array<WeightedPoint, 4> values;
     // At its end the curve is still what leads there, also where a corner follows.
     const int span = spanAt(t == interval_.upper ? std::nextafter(t, interval_.lower) : t);
-    spanFrom(span).evaluate(t, std::span(values).first(count + 1));
+    const RyGePoint3d origin = originOfSpan(span);
+    spanFrom(span, origin).evaluate(t, std::span(values).first(count + 1));
     const auto vectorOf = [&values](int i) { return RyGeVector3d{values[i].x, values[i].y, values[i].z}; };
 
     // The weighted point is the weight times the point, and is differentiated as a product.
@@ -232,6 +244,6 @@ void RyGeImpNurbCurve3d::evaluate(int derivCount, RyGeCurveEvalRecord& record) c
         }
         derivatives[order - 1] = unit * (derivatives[order - 1] - rest);
     }
-    record.point = RyGeOrigin3d + point;
+    record.point = origin + point;
     record.applyTransform();
 }

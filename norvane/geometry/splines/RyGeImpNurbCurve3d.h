@@ -134,14 +134,17 @@ public:
     void closeCurve();
 
     /// The curve whose points are the derivatives of this one; for a rational curve, those of its weighted
-    /// points. The segment from the origin to (1, 0, 0) when `order` is above the degree.
+    /// points. The segment from the origin to (1, 0, 0) when `order` is above the degree. An empty curve
+    /// stays one.
     RyGeImpNurbCurve3d getDerivativeCurve(int order) const;
 
 private:
     std::vector<double> findExtremes(int span, double from, double to,
                                      const RyGeVector3d& direction) const override;
 
-    RyGeEvalDataNurbCrv spanFrom(int knot) const;
+    /// The polynomial that begins at a knot, with its points measured from `origin`.
+    RyGeEvalDataNurbCrv spanFrom(int knot, const RyGePoint3d& origin = RyGeOrigin3d) const;
+    RyGePoint3d originOfSpan(int knot) const;
     /// `param` moved into the range of the knots by whole periods.
     double wrapParam(double param) const;
     /// Finds the control points with which the curve stays the same over the range of other knots. Its new
@@ -160,7 +163,7 @@ private:
     std::vector<Norvane::Ko::detail::KnotGroup> knotGroupsInRange() const;
 
     /// Makes this the curve through the fit points, which keeps the data. False, with the curve unchanged,
-    /// when there are no points or their parameters are no numbers.
+    /// when there are no points, or when a coordinate or a parameter is no number.
     bool interpolate(const RyGeImpFitData3d& data);
     /// The same from corner to corner. Where this curve still fits its data, it stays as it is.
     Norvane::Ko::detail::CubicSpline interpolateBetweenCorners(const RyGeImpFitData3d& data) const;
@@ -170,6 +173,8 @@ private:
 
     /// The control points of a part of the polynomial that begins at knot `span`, as a Bezier curve.
     InlineArray<WeightedPoint, 8> bezierPoints(int span, double from, double to) const;
+    /// A step of Newton's iteration towards the place where the way to `point` is perpendicular to the curve.
+    double nextTowardsFoot(double param, const RyGePoint3d& point) const;
     CurvePoint closestPointWithin(const RyGeInterval& part, const RyGePoint3d& point) const;
 
     int degree_ = 1;

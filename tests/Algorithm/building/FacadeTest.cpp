@@ -117,6 +117,19 @@ TEST(Facade, OpeningsAreFoundWhereverTheWallStands)
     }
 }
 
+TEST(Facade, LiesOnTheWallWhereverItsCoordinatesStart)
+{
+    const Wall wall = {{500000, 5000000, 100}, 2.5};
+    TestData data(wall.scan(sixWindows));
+    HoleInfoResult result;
+    ASSERT_EQ(ExtractFacade(data.handle, {}, result, nullptr), ErrorCode::Success);
+    ExpectOpenings(wall.openingsOf(result), sixWindows);
+    for (const auto* points : {&result.points, &result.verticalLinePoints, &result.horizontalLinePoints}) {
+        for (const Point3d& p : *points)
+            ASSERT_NEAR(wall.fromWorld(ToRyGePoint3d(p)).y, 0.0, 0.01);
+    }
+}
+
 TEST(Facade, OpeningsOfAPickedWall)
 {
     const Wall wall = {{500000, 5000000, 100}, 2.5};

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
+#include <random>
 
 #include "norvane/api/Buildings.h"
 #include "tests/support/ProgressRecorder.h"
@@ -131,6 +133,64 @@ TEST(FloorPlan, HasWallsOpeningsAndAxes)
                 ASSERT_NEAR(site.frame().height(ToRyGePoint3d(p)), -below, 0.03);
             }
         }
+    }
+}
+
+/// A room as a scanner in it sees it, with rays a degree apart.
+std::vector<Point3d> ScanRoom(const RyGePoint3d& size, const RyGePoint3d& scanner)
+{
+    constexpr double degree = std::numbers::pi / 180.0;
+    std::mt19937 random(1);
+    std::normal_distribution<double> noise(0.0, 0.003);
+    const auto reach = [](double side, double start, double slope) {
+        return ((slope > 0.0 ? side : 0.0) - start) / slope;
+    };
+    std::vector<Point3d> points;
+    for (double polar = 0.5; polar < 150.0; polar += 1.0) {
+        for (double azimuth = 0.1; azimuth < 360.0; azimuth += 1.0) {
+            const double flat = std::sin(polar * degree);
+            const RyGeVector3d ray = {flat * std::cos(azimuth * degree), flat * std::sin(azimuth * degree),
+                                      std::cos(polar * degree)};
+            const double length = std::min({reach(size.x, scanner.x, ray.x), reach(size.y, scanner.y, ray.y),
+                                            reach(size.z, scanner.z, ray.z)});
+            points.push_back(ToPoint3d(scanner + (length + noise(random)) * ray));
+        }
+    }
+    return points;
+}
+
+TEST(FloorPlan, HasAllWallsOfARoomSeenFromOnePlace)
+{
+    // On the far wall, points lie up to 15 cm apart.
+    TestData data(ScanRoom({11.0, 5.0, 2.8}, {3.5, 2.0, 1.5}));
+    FloorPlanResult result;
+    ASSERT_EQ(GenerateFloorPlan(data.handle, {}, result, nullptr), ErrorCode::Success);
+    EXPECT_EQ(result.wallLines.size(), 4U);
+    double length = 0.0;
+    for (const CurveRecord2d& wall : result.wallLines)
+        length += std::hypot(wall.d2 - wall.d0, wall.d3 - wall.d1);
+    EXPECT_GT(length, 0.97 * 32.0);
+}
+
+TEST(FloorPlan, OfABuildingWithAViewOutOfItsWindows)
+{
+    const std::vector<Point3d> building = Building(sides).hostPoints();
+    for (const double farthest : {50.0}) {
+        SCOPED_TRACE(farthest);
+        std::mt19937 random(1);
+        std::uniform_real_distribution<double> anywhere(-farthest, farthest);
+        std::vector<Point3d> points = building;
+        for (int i = 0; i < 100; ++i)
+            points.push_back({anywhere(random), anywhere(random), -0.5});
+        TestData data(points);
+        FloorPlanResult plan;
+        ASSERT_EQ(GenerateFloorPlan(data.handle, {}, plan, nullptr), ErrorCode::Success);
+        EXPECT_EQ(plan.wallLines.size(), 4U);
+        LevelExtractResult levels;
+        ASSERT_EQ(ExtractLevelLocation(data.handle, {}, levels, nullptr), ErrorCode::Success);
+        ASSERT_EQ(levels.levelPoints.size(), 2U);
+        EXPECT_NEAR(levels.levelPoints[0].z, 0.0, 0.06);
+        EXPECT_NEAR(levels.levelPoints[1].z, height, 0.06);
     }
 }
 

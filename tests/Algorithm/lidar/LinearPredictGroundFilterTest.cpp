@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numbers>
+#include <random>
 
 #include "norvane/Algorithm/lidar/GroundTile.h"
 #include "norvane/core/operations/DataAccess.h"
@@ -117,6 +119,38 @@ TEST(LinearPredictGroundFilter, TerrainOfManyShapes)
         EXPECT_GT(right.others, 0.999);
         EXPECT_EQ(classes.back(), nonGroundClass) << "an error of the scanner";
     }
+}
+
+TEST(LinearPredictGroundFilter, SlopesMayFallToAnySide)
+{
+    constexpr double pi = std::numbers::pi;
+    for (int side = 0; side < 8; ++side) {
+        SCOPED_TRACE(side);
+        const double alongX = std::cos(side * pi / 4), alongY = std::sin(side * pi / 4);
+        const LandscapeScan scan = ScanLandscape(
+            15000, [&](double x, double y) { return std::tan(pi / 6) * (alongX * x + alongY * y); });
+        TestData data(scan.points);
+        const ClassShares right =
+            CompareClasses(scan, Filter(data, defaultGroundFilterOption()).pointClasses);
+        EXPECT_GT(right.ground, 0.99);
+        EXPECT_GT(right.others, 0.99);
+        double squares = 0.0, count = 0.0;
+        for (std::size_t i = 0; i < scan.points.size(); ++i) {
+            if (scan.classes[i] != groundClass) continue;
+            squares += std::pow(HeightAboveGround(data, i), 2.0);
+            count += 1.0;
+        }
+        EXPECT_LT(std::sqrt(squares / count), 0.15);
+    }
+}
+
+TEST(LinearPredictGroundFilter, RoughGroundIsGround)
+{
+    std::mt19937 random(1);
+    std::normal_distribution<double> roughness(0.0, 0.1);
+    TestData data(Grid(120, 120, [&](int, int) { return roughness(random); }));
+    const std::vector<std::uint8_t> classes = Filter(data, defaultGroundFilterOption()).pointClasses;
+    EXPECT_GT(std::ranges::count(classes, groundClass), 0.99 * 120 * 120);
 }
 
 TEST(LinearPredictGroundFilter, SteepGroundIsNone)

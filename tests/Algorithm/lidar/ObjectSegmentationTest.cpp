@@ -79,6 +79,21 @@ TEST(ObjectSegmentation, ObjectsOverTheGroundAndAcrossTiles)
     EXPECT_EQ(std::count(end, result.classes.end(), 0U), 772);
 }
 
+TEST(ObjectSegmentation, AStrayPointBelowChangesNothing)
+{
+    std::vector<Point3d> points;
+    AddGround(points, 100, 100, 0.4);
+    AddCube(points, {20, 20, 2});
+    const LiDARDataSegmentResult expected = Segment(points, {});
+    for (const double depth : {10.0, 1000.0}) {
+        std::vector<Point3d> withStray = points;
+        withStray.push_back({10, 10, -depth});
+        const LiDARDataSegmentResult result = Segment(withStray, {});
+        EXPECT_EQ(result.objects, expected.objects);
+        EXPECT_EQ(result.groundSegments, expected.groundSegments);
+    }
+}
+
 TEST(ObjectSegmentation, JoinsTilesWithVoxelsOfDifferentSize)
 {
     std::vector<Point3d> points;
@@ -123,6 +138,21 @@ TEST(ObjectSegmentation, AfterGroundFiltering)
     EXPECT_EQ(result.classes[0], 7U);
     EXPECT_EQ(std::ranges::count(result.classes, groundClass), 9000);
     EXPECT_EQ(std::ranges::count(result.classes, nonGroundClass), 772);
+}
+
+TEST(ObjectSegmentation, LowFlatRoofsAreObjects)
+{
+    const auto isRoof = [](const Point3d& p) { return p.x > 10 && p.x < 20 && p.y > 10 && p.y < 18; };
+    std::vector<Point3d> points;
+    AddGround(points, 100, 100, 0.4);
+    for (Point3d& p : points)
+        p.z = isRoof(p) ? 3.5 : 0.0;
+    TestData data(points);
+    LiDARDataSegmentResult result;
+    ASSERT_EQ(LiDARDataSegmentEx(data.handle, {}, {}, result, nullptr), ErrorCode::Success);
+    ASSERT_EQ(result.objects.size(), 1U);
+    for (std::size_t i = 0; i < points.size(); ++i)
+        EXPECT_EQ(result.classes[i], isRoof(points[i]) ? nonGroundClass : groundClass);
 }
 
 TEST(ObjectSegmentation, OfDataOnDisk)

@@ -45,6 +45,16 @@ TEST(TerrainFilter, GroundUnderTreetops)
     }
 }
 
+TEST(TerrainFilter, StrayPointsBelowAreNoTerrain)
+{
+    for (const double depth : {10.0, 1000.0}) {
+        LandscapeScan scan = ScanTreetops();
+        scan.add({30.2, 30.2, -depth}, nonGroundClass);
+        scan.add({42.2, 43.2, -2 * depth}, nonGroundClass);
+        EXPECT_EQ(Terrain(scan.points), GroundOf(scan)) << depth;
+    }
+}
+
 TEST(TerrainFilter, MostOfALandscape)
 {
     const LandscapeScan scan =

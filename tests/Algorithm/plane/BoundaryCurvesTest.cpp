@@ -52,13 +52,22 @@ TEST(BoundaryCurves, KeepsTheLongestLoop)
     EXPECT_EQ(Starts(curves), (std::vector<RyGePoint2d>{{5, 1}, {5, 0}, {50, 20}, {50, 21}}));
 }
 
-TEST(BoundaryCurves, RefusesSharedEnds)
+TEST(BoundaryCurves, RefusesChainsThatDontHoldWholePieces)
 {
-    CurveList curves = Lines({{{0, 0}, {4, 0}}, {{4, 0}, {4, 3}}});
-    EXPECT_FALSE(LinkBoundaryCurves(curves, {{0, 1, 2, 3}, {1}}));
-    EXPECT_FALSE(LinkBoundaryCurves(curves, {}));
-    EXPECT_FALSE(LinkBoundaryCurves(curves, {{}}));
-    EXPECT_EQ(curves.size(), 2U);
+    const std::vector<std::vector<CurveEnd>> cases[] = {
+        {},                    // nothing to link
+        {{}},                  //
+        {{0, 1, 2, 3}, {1}},   // an end in two chains
+        {{0, 1, 2, 3}, {5}},   // a piece with one end only
+        {{2, 3, 4, 5, 1}},     // a loop that comes back to the wrong end of its first piece
+        {{0, 2, 3, 1, 4, 5}},  // a piece that is left before another one is
+    };
+    for (const std::vector<std::vector<CurveEnd>>& chains : cases) {
+        SCOPED_TRACE(testing::PrintToString(chains));
+        CurveList curves = Lines({{{0, 0}, {4, 0}}, {{4, 0}, {4, 3}}, {{4, 3}, {0, 0}}});
+        EXPECT_FALSE(LinkBoundaryCurves(curves, chains));
+        EXPECT_EQ(Starts(curves), (std::vector<RyGePoint2d>{{0, 0}, {4, 0}, {4, 3}}));
+    }
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <random>
 
 #include "norvane/api/Planes.h"
@@ -56,6 +57,28 @@ TEST(ExtractPlanes, RoomWithItsEdgesAndRims)
     EXPECT_TRUE(plain.edges.empty() && plain.planes[0].curves.empty());
 }
 
+TEST(ExtractPlanes, CornersAreTheSameInEveryUnit)
+{
+    Scene scene(0.005, 0.0002);
+    scene.addBox({0, 0, 0}, {0.3, 0.3, 0.3});
+    scene.shuffle();
+    std::vector<Point3d> corners[2];
+    for (const double unit : {1.0, 1000.0}) {
+        std::vector<Point3d> points = scene.hostPoints();
+        for (Point3d& p : points)
+            p = {unit * p.x, unit * p.y, unit * p.z};
+        TestData data(points);
+        PlaneResult result;
+        ASSERT_EQ(AutoExtractPlane(data.handle, {}, result, nullptr), ErrorCode::Success);
+        for (const Point3d& p : result.vertices)
+            corners[unit == 1.0 ? 0 : 1].push_back({p.x / unit, p.y / unit, p.z / unit});
+    }
+    EXPECT_EQ(CornersNear(corners[0], {0, 0, 0}, {0.3, 0.3, 0.3}, 0.03), 8);
+    ASSERT_EQ(corners[0].size(), corners[1].size());
+    for (std::size_t i = 0; i < corners[0].size(); ++i)
+        EXPECT_LT(ToRyGePoint3d(corners[0][i]).distanceTo(ToRyGePoint3d(corners[1][i])), 0.001);
+}
+
 TEST(ExtractPlanes, PickedPlane)
 {
     Scene scene(0.03, 0.001);
@@ -100,6 +123,27 @@ TEST(ExtractPlanes, CornersOfTheConvexHull)
     TestData few({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}});
     EXPECT_EQ(ExtractBoundary(few.handle, {}, boundary, nullptr), ErrorCode::Failed);
     EXPECT_EQ(boundary.boundaryPoints.size(), 4u);
+}
+
+TEST(ExtractPlanes, PointThatIsNoNumber)
+{
+    Scene scene(0.1, 0.001);
+    scene.addRectangle({0, 0, 0}, {4, 0, 0}, {0, 3, 0});
+    std::vector<Point3d> points = scene.hostPoints();
+    TestData sound(points);
+    points.insert(points.begin() + 7, {std::numeric_limits<double>::quiet_NaN(), 1, 0});
+    TestData data(points);
+    for (const BoundaryMethod method :
+         {BoundaryMethod::Grid, BoundaryMethod::ConcaveHull, BoundaryMethod::ConvexHull})
+    {
+        PlaneBoundary wanted, boundary;
+        ASSERT_EQ(ExtractBoundary(sound.handle, {method}, wanted, nullptr), ErrorCode::Success);
+        ASSERT_EQ(ExtractBoundary(data.handle, {method}, boundary, nullptr), ErrorCode::Success);
+        EXPECT_TRUE(std::ranges::equal(boundary.boundaryPoints, wanted.boundaryPoints, {}, ToRyGePoint3d,
+                                       ToRyGePoint3d));
+    }
+    PlaneResult result;
+    EXPECT_EQ(AutoExtractPlane(data.handle, {}, result, nullptr), ErrorCode::InvalidInput);
 }
 
 }  // namespace

@@ -76,6 +76,56 @@ TEST(PlaneBoundary, LinesAroundARegularGrid)
     }
 }
 
+TEST(PlaneBoundary, StraightSidesOfSmallGrids)
+{
+    for (const int side : {18, 25}) {
+        for (int turn = 0; turn < 10; ++turn) {
+            SCOPED_TRACE(testing::Message() << side << " points a side, turn " << turn);
+            const detail::PlaneFrame frame = TurnedFrame(tilted, 0.15 * turn);
+            std::vector<RyGePoint3d> points;
+            for (int i = 0; i < side * (side - 4); ++i)
+                points.push_back(frame.lift({0.2 * (i % side), 0.2 * (i / side)}));
+            PlaneInfo plane = PlaneOf(points);
+            ASSERT_EQ(ExtractPlaneBoundary(plane, BoundaryMethod::Grid), ErrorCode::Success);
+            ASSERT_EQ(plane.curves.size(), 4U);
+            for (const std::unique_ptr<PrimitiveCurve>& curve : plane.curves)
+                EXPECT_EQ(curve->Identifier(), LinePrimitive::identifier);
+        }
+    }
+}
+
+TEST(PlaneBoundary, IsTheSameInEveryUnit)
+{
+    constexpr double spacing = 0.08;
+    const std::vector<RyGePoint3d> points = ScanOfPlate(PlateWithNotch(), tilted, spacing);
+    // The points of the rim, or the ends of its pieces, in the unit of the scan above.
+    const auto rimIn = [&](double unit, BoundaryMethod method) {
+        PlaneInfo plane;
+        for (const RyGePoint3d& p : points)
+            plane.points.push_back({unit * p.x, unit * p.y, unit * p.z});
+        FitPlaneInfo(plane, plane.points);
+        ExtractPlaneBoundary(plane, method);
+        std::vector<RyGePoint3d> rim = plane.boundaryPoints;
+        for (const std::unique_ptr<PrimitiveCurve>& curve : plane.curves)
+            rim.push_back(plane.frame->lift(curve->StartPoint()));
+        for (RyGePoint3d& p : rim)
+            p = {p.x / unit, p.y / unit, p.z / unit};
+        return rim;
+    };
+    for (const BoundaryMethod method :
+         {BoundaryMethod::Grid, BoundaryMethod::ConcaveHull, BoundaryMethod::ConvexHull})
+    {
+        const std::vector<RyGePoint3d> inMetres = rimIn(1.0, method);
+        for (const double unit : {1000.0, 0.001}) {
+            SCOPED_TRACE(testing::Message() << "method " << static_cast<int>(method) << ", unit " << unit);
+            const std::vector<RyGePoint3d> rim = rimIn(unit, method);
+            ASSERT_EQ(rim.size(), inMetres.size());
+            for (std::size_t i = 0; i < rim.size(); ++i)
+                EXPECT_LT(rim[i].distanceTo(inMetres[i]), 0.01 * spacing);
+        }
+    }
+}
+
 TEST(PlaneBoundary, CornersBetweenLinesAndAnArc)
 {
     // The corners of the arc are blunter than the others.

@@ -150,6 +150,34 @@ TEST(Profiles, SectionsBecomeTheirLinesAndArcs)
     }
 }
 
+TEST(Profiles, AreTheSameInEveryUnit)
+{
+    // Noise of one spacing, and a tank of more than 10 m.
+    const std::vector<Point2d> sections[] = {
+        Outline(0.02, 0.02).polygon({{0, 0}, {4, 0}, {4, 3}, {0, 3}}).rotated(0.3),
+        Outline(0.05, 0.003).arc({0, 0}, 12.0, 0.0, 2.0 * pi).rotated(0.0),
+    };
+    for (const std::vector<Point2d>& section : sections) {
+        ProfileReconstructResult inMetres;
+        ASSERT_EQ(ProfileReconstruct(section, identity, {}, {}, inMetres, nullptr), ErrorCode::Success);
+        ASSERT_FALSE(inMetres.curves.empty());
+        for (const double unit : {1000.0, 0.001}) {
+            SCOPED_TRACE(unit);
+            std::vector<Point2d> points;
+            for (const Point2d& p : section)
+                points.push_back({unit * p.x, unit * p.y});
+            ProfileReconstructResult result;
+            ASSERT_EQ(ProfileReconstruct(points, identity, {}, {}, result, nullptr), ErrorCode::Success);
+            ASSERT_EQ(result.curves.size(), inMetres.curves.size());
+            for (std::size_t i = 0; i < result.curves.size(); ++i) {
+                ASSERT_EQ(result.curves[i].kind, inMetres.curves[i].kind);
+                EXPECT_NEAR(result.curves[i].d0 / unit, inMetres.curves[i].d0, 1e-6);
+                EXPECT_NEAR(result.curves[i].d1 / unit, inMetres.curves[i].d1, 1e-6);
+            }
+        }
+    }
+}
+
 TEST(Profiles, PointsInSpaceGiveTheSameCurves)
 {
     const std::vector<Point2d> section =

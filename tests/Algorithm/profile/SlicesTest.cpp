@@ -129,6 +129,23 @@ TEST_F(Slices, SeriesGivesTheSectionsOfSingleSlices)
     }
 }
 
+TEST_F(Slices, SeriesIsThinInAWideScan)
+{
+    // A slope in a box with room for billions of cells as wide as a slab.
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> along(0.0, 100.0), across(0.0, 0.1);
+    std::vector<Point3d> points;
+    for (int i = 0; i < 20000; ++i) {
+        const double a = along(random);
+        points.push_back({a, a + across(random), a});
+    }
+    fill(points);
+    std::vector<SliceResult> series;
+    ASSERT_EQ(MultiSlicePoints(handle, {1, 1.0, {0, 0, 50}, {0, 0, 1}}, series, nullptr), ErrorCode::Success);
+    for (const Point3d& p : series[0].points)
+        EXPECT_NEAR(p.x, 50.0, 1.001 * handle.getDensity(400, 10));
+}
+
 TEST_F(Slices, SeriesWithinABox)
 {
     std::vector<Point3d> points;

@@ -39,6 +39,20 @@ TEST(PlaneFit, FindsThePlaneFarFromTheOrigin)
     EXPECT_EQ(partial.radius, 0.0);
 }
 
+TEST(PlaneFit, FindsThePlaneInAnyUnit)
+{
+    for (const double unit : {1e6, 1e-3, 1e-6, 1e-9}) {
+        std::vector<RyGePoint3d> points = PlanePoints({0, 0, 0});
+        for (RyGePoint3d& p : points)
+            p = {unit * p.x, unit * p.y, unit * p.z};
+        PlaneFitRecord plain, robust;
+        FitPlane(plain, points.data(), points.size());
+        FitPlaneRobust(robust, {0, 0, 0}, points);
+        EXPECT_NEAR(std::abs(plain.normal.dotProduct(unitNormal)), 1.0, 1e-9) << unit;
+        EXPECT_NEAR(std::abs(robust.normal.dotProduct(unitNormal)), 1.0, 1e-9) << unit;
+    }
+}
+
 TEST(PlaneFit, RobustFitLetsFarPointsCountLess)
 {
     std::vector<RyGePoint3d> points = PlanePoints({0, 0, 0});

@@ -5,6 +5,8 @@
 #include <cmath>
 
 #include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/neighbours/KNNProducer.h"
+#include "norvane/core/operations/DataAccess.h"
 #include "tests/support/ProgressRecorder.h"
 #include "tests/support/Scenes.h"
 #include "tests/support/TestData.h"
@@ -112,6 +114,76 @@ TEST(PointDataOperations, CheckPointIndexFindsTheNearestPoint)
     EXPECT_EQ(indices, std::vector<int>{42});
     ASSERT_EQ(CheckPointIndex(data.handle, {}, indices), ErrorCode::Success);
     EXPECT_TRUE(indices.empty());
+}
+
+/// An index that can't change how many neighbours it answers.
+class FixedIndex final : public KNNBase {
+public:
+    FixedIndex(const std::vector<Point3d>& points, std::size_t k) : index_(&points), k_(k) { index_.SetK(k); }
+    bool SetK(std::size_t k) override { return k == k_; }
+    bool ProduceKNN(RyGePoint3d q, std::vector<std::size_t>& out, bool includeSelf) override
+    {
+        return index_.ProduceKNN(q, out, includeSelf);
+    }
+    bool ProduceKNN(std::size_t i, std::vector<std::size_t>& out, bool includeSelf) override
+    {
+        return index_.ProduceKNN(i, out, includeSelf);
+    }
+    bool ProduceFRKNN(std::size_t i, double radius, std::vector<std::size_t>& out, bool includeSelf) override
+    {
+        return index_.ProduceFRKNN(i, radius, out, includeSelf);
+    }
+    bool QueryNeighbours(const RyGePoint3d& q, std::vector<std::size_t>& out, std::size_t& k) override
+    {
+        return index_.QueryNeighbours(q, out, k);
+    }
+
+private:
+    KNNProducer index_;
+    std::size_t k_;
+};
+
+TEST(PointDataOperations, AnIndexOfTheHostStaysAsItIs)
+{
+    const std::vector<Point3d> points = SomePoints(500);
+    FixedIndex fixed(points, 16);
+    auto* const flexible = new KNNProducer(&points);  // the data deletes it
+    flexible->SetK(16);
+    for (const KNNBase* index : std::initializer_list<const KNNBase*>{&fixed, flexible}) {
+        PCDataHandle handle;
+        ASSERT_EQ(PCDataFactory::getFactory().initializePCData(handle, &points, nullptr, index, nullptr,
+                                                               nullptr, nullptr, nullptr, true, nullptr),
+                  ErrorCode::Success);
+        const ScopeDataHandle scope(handle);
+        std::vector<int> indices;
+        ASSERT_EQ(CheckPointIndex(handle, {points[42], points[7]}, indices), ErrorCode::Success);
+        EXPECT_EQ(indices, (std::vector<int>{42, 7}));
+        std::vector<std::size_t> neighbours;
+        EXPECT_TRUE(GetPCData(handle)->getKNNOfIndex(42, neighbours));
+        EXPECT_EQ(neighbours.size(), 16U);
+
+        // This asks for another number of neighbours. An index that refuses gives way.
+        OutlierRemovalResult outliers;
+        EXPECT_EQ(RemovePCSparseOutliers(handle, {8, 3.0}, outliers, nullptr), ErrorCode::Success);
+        EXPECT_TRUE(GetPCData(handle)->getKNNOfIndex(42, neighbours));
+        EXPECT_EQ(neighbours.size(), 16U);
+        EXPECT_GT(handle.getDensity(100, 6), 0.0);
+    }
+}
+
+TEST(PointDataOperations, CurvaturesAreSeenFromTheSideOfOrientedNormals)
+{
+    const std::vector<Point3d> sphere = Sphere(0.1).hostPoints();
+    TestData data(sphere);
+    CurvatureCalcOptions options;
+    ASSERT_EQ(CalcCurvatures(data.handle, options), ErrorCode::Success);
+    const PCDataBase& base = *data.handle.getImp();
+    NormalEstimationResult normals;
+    ASSERT_EQ(CalcNormals(data.handle, {1, 10, true}, normals, nullptr), ErrorCode::Success);
+    for (std::size_t i = 0; i < sphere.size(); ++i) {
+        ASSERT_LT(base.maxCurvatureAt(i), -0.9) << "bends away from the normals, which point outwards";
+        ASSERT_LE(base.minCurvatureAt(i), base.maxCurvatureAt(i));
+    }
 }
 
 TEST(PointDataOperations, CalcCurvaturesOfADome)

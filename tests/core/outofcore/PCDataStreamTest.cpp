@@ -229,6 +229,15 @@ TEST_F(PCDataStreamTest, OneNameForSeveral)
     EXPECT_EQ(files(), treeFiles);
 }
 
+TEST_F(PCDataStreamTest, NeedsNoNames)
+{
+    // A folder that isn't empty stands for another user's file of the same name: neither can be removed.
+    std::filesystem::create_directories(folder.path() / "cloud.leaf" / "used");
+    ASSERT_EQ(create(handle, {{1, 1, 1}, {2, 2, 2}}), ErrorCode::Success);
+    EXPECT_EQ(Of(handle.getNearestPoint({1, 1, 1})), Coordinates(2, 2, 2));
+    EXPECT_EQ(files(), std::set<std::string>{"cloud.leaf"});
+}
+
 TEST_F(PCDataStreamTest, RejectsBadInput)
 {
     const std::vector<Point3d> points = RandomPoints(100);

@@ -88,6 +88,27 @@ TEST(CompositeOffset, LeadsAroundTheEndOfAWayThereAndBack)
     }
 }
 
+TEST(CompositeOffset, OutlinesWithASpikeKeepTheirShape)
+{
+    // A square of side 10 with a spike of length 4 that has no width.
+    const auto square = [](double tip) {
+        return RyGeImpPolyline3d(Vertices{
+            {0, 0, 0}, {5, 0, 0}, {5, tip, 0}, {5, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}});
+    };
+    const double aroundSpike = 2 * 3 + pi - 2;  // more than without it
+    struct Case {
+        double tip, distance, length;
+    };
+    const Case cases[] = {
+        {-4, 1, 32}, {-4, -1, 40 + 2 * pi + aroundSpike}, {4, 1, 32 + aroundSpike}, {4, -1, 40 + 2 * pi}};
+    for (const auto& [tip, distance, length] : cases) {
+        SCOPED_TRACE(testing::Message() << tip << " by " << distance);
+        const auto outlines = square(tip).getJoinedOffsetCurves(distance, up);
+        ASSERT_EQ(outlines.size(), 1u);
+        EXPECT_NEAR(RyGeCurveLength(*outlines[0]), length, 1e-8);
+    }
+}
+
 TEST(CompositeOffset, ClosesAnyPolygon)
 {
     std::mt19937 random(3);

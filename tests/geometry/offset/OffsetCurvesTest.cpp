@@ -110,6 +110,21 @@ TEST(OffsetCurve, DerivativesAreThoseOfTheWay)
     }
 }
 
+TEST(OffsetCurve, IsTheSameFarFromTheOrigin)
+{
+    const RyGeImpNurbCurve3d here = Wave();
+    RyGeImpNurbCurve3d there = here;
+    const RyGeVector3d way = {500000, 5200000, 300};
+    there.translateBy(way);
+    const Offset nearby(here, up, 2), far(there, up, 2);
+    for (double t = 0; t <= 3; t += 0.1) {
+        RyGeVector3d a[2], b[2];
+        ExpectPoint(far.evalPointAndDerivs(t, a), nearby.evalPointAndDerivs(t, b) + way, 5e-9);
+        for (int k = 0; k < 2; ++k)
+            EXPECT_LE((a[k] - b[k]).length(), 1e-7) << t;
+    }
+}
+
 // Whatever happened to an offset, the next one lies beside it, and it makes no difference whether it refers
 // to the offset or to the curve beneath.
 TEST(OffsetCurve, ChainsAreOneOffset)

@@ -5,6 +5,7 @@
 #include <limits>
 #include <random>
 
+#include "norvane/geometry/arcs/Arcs.h"
 #include "norvane/geometry/kernel/PointEntities.h"
 #include "norvane/geometry/kernel/PointSetStatistics.h"
 #include "norvane/geometry/lines/Lines.h"
@@ -78,6 +79,8 @@ TEST(Planes, ParametersOfSkewedAxes)
     ExpectNear(point.point3d(), {6, 1.5, 2});
     ExpectNear(RyGeImpPointOnSurface().point3d(), {0, 0, 0});
     ExpectNear(RyGeStaticZXPlane.evalPoint(1, 1), {-1, 0, 1});
+    ExpectNear(RyGeGlobalYAxis2d.evalPoint(2), {0, 2, 0});
+    EXPECT_EQ(RyGeGlobalYAxis2d.typeCode(), -EntityKind::line2d);
 }
 
 TEST(Planes, BoundaryRunsCounterClockwise)
@@ -102,6 +105,19 @@ TEST(Planes, ClosestPointStaysWithinBounds)
     ExpectNear(Square().closestPointToPoint({0.2, 0.5, 1}), {0.2, 0.5, 0});
     EXPECT_TRUE(Square().isOn({1.0 + 1e-11, 0.5, 0}));
     EXPECT_FALSE(Square().isOn({1.0 + 1e-9, 0.5, 0}));
+}
+
+TEST(Planes, ClosestPointOfTheBorder)
+{
+    EXPECT_EQ(RyGePlane().closestBoundaryPointToPoint({1, 2, 3}), std::nullopt);
+    ExpectNear(Square().closestBoundaryPointToPoint({0.9, 0.5, 1}).value(), {1, 0.5, 0});
+
+    // The inside is closer.
+    const RyGeCircularArc3d hoop({0.5, 0.6, 0}, {0, 0, 1}, {1, 0, 0}, 0.25, 0, 6);
+    const std::optional<PointPair> pair = Square().closestBoundaryPointToCurve(hoop);
+    ASSERT_TRUE(pair);
+    ExpectNear(pair->onThis, {0.5, 1, 0});
+    ExpectNear(pair->onOther, {0.5, 0.85, 0});
 }
 
 TEST(Planes, CrossingOfALine)

@@ -242,6 +242,20 @@ TEST(FitData, CornersStayWithAsManyPoints)
     EXPECT_EQ(curve.fitData()->controlPointCount(), 4);
 }
 
+TEST(FitData, RefusesWhatIsNoNumber)
+{
+    RyGeImpNurbCurve3d curve{RyGeImpFitData3d(zigzag)};
+    for (const double x : {HUGE_VAL, std::nan(""), 1e200}) {
+        std::vector<RyGePoint3d> points = zigzag;
+        points[3].x = x;
+        EXPECT_FALSE(curve.setFitData(points, {}, {}));
+        RyGeImpFitData3d data(points);
+        data.setCornerIndices({1});
+        EXPECT_EQ(RyGeImpNurbCurve3d(data).controlPointCount(), 0);
+    }
+    ExpectPasses(curve, zigzag);
+}
+
 TEST(FitData, ClosesCurves)
 {
     RyGeImpNurbCurve3d curve{RyGeImpFitData3d(zigzag)};

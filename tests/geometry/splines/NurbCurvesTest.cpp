@@ -547,6 +547,60 @@ TEST(NurbCurves, JoinsTwoCurves)
     EXPECT_EQ(Bezier(bend).joinWith(PeriodicCurve())->type(false), EntityKind::compositeCurve);
 }
 
+TEST(NurbCurves, PointsLieOnTheirCurveAtAnySize)
+{
+    std::mt19937 random(5);
+    std::uniform_real_distribution<double> param(0.0, 1.0);
+    for (const double offset : {0.0, 5.2e6}) {
+        for (const double size : {1e-3, 1.0, 1e3, 1e5}) {
+            RyGeImpNurbCurve3d circle = UnitCircle(), cubic = Bezier(bend);
+            for (RyGeImpNurbCurve3d* curve : {&circle, &cubic}) {
+                curve->transformBy(RyGeMatrix3d::makeScaling(size, {0, 0, 0}));
+                curve->translateBy({offset, 0.1 * offset, 0});
+                int denied = 0;
+                for (int i = 0; i < 200; ++i)
+                    denied += !curve->isOn(curve->evalPoint(curve->endParam() * param(random)));
+                EXPECT_EQ(denied, 0) << offset << ", " << size;
+            }
+        }
+    }
+}
+
+TEST(NurbCurves, FarFromTheOriginRoundingDoesNoHarm)
+{
+    const RyGeVector3d far = {500000.1, 5200000.3, 300.7};
+    const auto moved = [&](RyGeImpNurbCurve3d curve) {
+        curve.translateBy(far);
+        return curve;
+    };
+    // The second curve starts one rounding beside the end of the first one.
+    std::vector<RyGePoint3d> behind = {moved(Bezier(bend)).endPoint()};
+    behind[0].x = std::nextafter(behind[0].x, infinity);
+    behind.insert(behind.end(), {behind[0] + RyGeVector3d{1, 1, 0}, behind[0] + RyGeVector3d{2, 0, 0}});
+    RyGeImpNurbCurve3d joined = moved(Bezier(bend));
+    ASSERT_TRUE(joined.joinNurbs(Bezier(behind)));
+    EXPECT_EQ(joined.controlPointCount(), 7);
+
+    RandomCurves random;
+    RyGeImpNurbCurve3d refined = moved(random.curve(3, false));
+    const int knotCount = refined.knots().length();
+    refined.insertKnot(0.7);
+    refined.removeKnot(0.7);
+    EXPECT_EQ(refined.knots().length(), knotCount);
+
+    RyGeImpNurbCurve3d unwrapped = moved(PeriodicCurve());
+    unwrapped.insertKnot(0.3);
+    EXPECT_TRUE(unwrapped.setPeriodic(false));
+    EXPECT_TRUE(unwrapped.setPeriodic(true));
+
+    // A curve of a few millimetres has its length, as exactly as its coordinates are known.
+    RyGeImpNurbCurve3d tiny = Bezier(bend);
+    tiny.transformBy(RyGeMatrix3d::makeScaling(1e-3, {0, 0, 0}));
+    EXPECT_NEAR(moved(tiny).length(0.0, 1.0), tiny.length(0.0, 1.0), 1e-8);
+    EXPECT_EQ(moved(tiny).startPoint(), moved(tiny).controlPointAt(0));
+    EXPECT_EQ(moved(tiny).endPoint(), moved(tiny).controlPointAt(3));
+}
+
 TEST(NurbCurves, ACubicAlongTwoTangents)
 {
     struct Case {
@@ -577,6 +631,7 @@ TEST(NurbCurves, DerivativesAsCurves)
     EXPECT_EQ(direction.controlPointCount(), 1);
     EXPECT_EQ(direction.evalPoint(0.5), (RyGePoint3d{1, 0, 0}));
     EXPECT_EQ(Bezier(bend).getDerivativeCurve(4).degree(), 1);
+    EXPECT_EQ(Bezier({}).getDerivativeCurve(1).controlPointCount(), 0);
 
     RandomCurves random;
     for (const RyGeImpNurbCurve3d& curve : {random.curve(4, false), PeriodicCurve()}) {
