@@ -191,7 +191,8 @@ private:
                     IntersectionRecord record = meetings_.getRecord(k);
                     if (isSeam(record)) continue;
                     auto& [point, onI, onJ, codeI, codeJ, tolerance] = record;
-                    if (noteAtCusps(i, onI, codeI, j, onJ, codeJ) && noteAtCusps(j, onJ, codeJ, i, onI, codeI))
+                    if (noteAtCusps(i, onI, codeI, j, onJ, codeJ) &&
+                        noteAtCusps(j, onJ, codeJ, i, onI, codeI))
                         addMeeting(record, true);
                 }
                 for (int k = 0; k < meetings_.overlapCount(); ++k)
@@ -208,11 +209,11 @@ private:
         return first - interval_.lower < nearEnd && interval_.upper - last < nearEnd;
     }
 
-    /// Takes notice of a crossing of the pieces that end and begin at the same pair of cusps. False when it is one
-    /// too many.
+    /// Takes notice of a crossing of the pieces that end and begin at the same pair of cusps. False when it
+    /// is one too many.
     ///
-    /// A tiny swallowtail is crossed so near to its cusps that tangents mean nothing and that the search may find
-    /// several places. How it is crossed is clear, and one of them will do.
+    /// A tiny swallowtail is crossed so near to its cusps that tangents mean nothing and that the search may
+    /// find several places. How it is crossed is clear, and one of them will do.
     bool noteAtCusps(int before, double onBefore, int& codeBefore, int after, double onAfter, int& codeAfter)
     {
         const int k = pieces_[before].cuspsAtEnd;
