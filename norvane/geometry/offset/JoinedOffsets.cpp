@@ -104,11 +104,13 @@ std::vector<Curve> WithoutLoops(const OffsetOutline& outline, const RyGeImpCurve
     return curves;
 }
 
+/// What is smaller than this, as a part of the distance, comes from the rounding of numbers.
+constexpr double slight = 1e-6;
+
 /// Where the outline crosses itself twice at nearly the same point, a speck of it can stay in between.
 bool IsSpeck(const RyGeImpCurve3d& curve, double distance)
 {
-    constexpr double smallest = 1e-6;  // of the distance
-    return !(RyGeCurveLength(curve) > smallest * distance);
+    return !(RyGeCurveLength(curve) > slight * distance);
 }
 
 /// Whether a curve comes nearer to the original one than the distance. Three places tell.
@@ -118,8 +120,7 @@ bool ComesTooNear(const RyGeImpCurve3d& curve, const RyGeImpCurve3d& original, d
     const RyGeInterval interval = curve.getInterval();
     for (const double place : {0.0, 1.0, 0.73823613849057}) {
         const RyGePoint3d point = curve.evalPoint(std::lerp(interval.lower, interval.upper, place));
-        if (original.distanceToPoint(point, tol) < distance - TolNear(point, point, tol).pointTol)
-            return true;
+        if (original.distanceToPoint(point, tol) < distance - slight * distance - tol.pointTol) return true;
     }
     return false;
 }
