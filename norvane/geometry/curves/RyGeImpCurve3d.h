@@ -173,6 +173,8 @@ public:
     {
         return getDegenerateEntity(tol) != nullptr;
     }
+    /// Whether nothing but a point is left of it.
+    bool hasShrunkToPoint(const RyGeTol& tol = RyGeDefaultTol) const;
 
     /// The parameter of the point farthest along `direction`; false when there is none.
     virtual bool extremeParamAlong(const RyGeVector3d& direction, double& param) const;
