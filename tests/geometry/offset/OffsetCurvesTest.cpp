@@ -270,6 +270,37 @@ TEST(OffsetCurve, PartsAndShape)
     EXPECT_FALSE(Offset(arc, up, 2.9).isDegenerate());
 }
 
+TEST(OffsetCurve, DistancesOfALongCurve)
+{
+    // Eight waves. The larger distance gives them cusps.
+    std::vector<RyGePoint3d> points;
+    std::vector<double> knots(4, 0.0);
+    for (int i = 0; i <= 64; ++i)
+        points.push_back({i / 8.0, std::sin(2 * pi * i / 8), 0});
+    for (int i = 1; i < 62; ++i)
+        knots.push_back(i);
+    knots.insert(knots.end(), 4, 62.0);
+    const RyGeImpNurbCurve3d wave(3, RyGeKnotVector(knots), points);
+    for (const double distance : {0.02, 0.1}) {
+        const Offset offset(wave, up, distance);
+        for (const double x : {0.7, 3.1, 6.6}) {
+            const RyGeCircularArc3d circle({x, 1.3, 0}, up, {1, 0, 0}, 0.2, 0, 2 * pi);
+            const RyGePoint3d bend[] = {{x, 2, 0}, {x + 0.2, 1, 0}, {x + 0.4, 2, 0}};
+            const RyGeImpNurbCurve3d spline(bend);
+            double toPoint = 9, toCircle = 9, toSpline = 9;
+            for (const CurvePoint& sample : offset.samplePoints(4000)) {
+                toPoint = std::min(toPoint, sample.point.distanceTo({x, 1.3, 0}));
+                toCircle = std::min(toCircle, circle.distanceToPoint(sample.point));
+                toSpline = std::min(toSpline, spline.distanceToPoint(sample.point));
+            }
+            EXPECT_NEAR(offset.distanceToPoint({x, 1.3, 0}), toPoint, 1e-4);
+            EXPECT_NEAR(offset.distanceToCurve(circle), toCircle, 1e-4);
+            EXPECT_NEAR(circle.distanceToCurve(offset), toCircle, 1e-4);
+            EXPECT_NEAR(spline.distanceToCurve(offset), toSpline, 1e-4);
+        }
+    }
+}
+
 TEST(OffsetCurve, ComponentsAreOffsetsOfComponents)
 {
     RyGeImpCompositeCurve3d path;
