@@ -185,9 +185,11 @@ TEST(ArcIntersections, OfASmallCircleWithANearlyStraightArc)
     const RyGePoint3d centre = {500000, 5200000, 300};
     const RyGeImpEllipArc3d small = Circle(1, centre);
     const double radius = 5000;
-    const RyGeImpEllipArc3d flat(centre + RyGeVector3d{0, -radius, 0}, yAxis, xAxis, radius, radius, -0.001, 0.001);
+    const RyGeImpEllipArc3d flat(centre + RyGeVector3d{0, -radius, 0}, yAxis, xAxis, radius, radius, -0.001,
+                                 0.001);
     for (const bool swapped : {false, true}) {
-        const ArcCrossings crossings = swapped ? IntersectEllipArcs(flat, small) : IntersectEllipArcs(small, flat);
+        const ArcCrossings crossings =
+            swapped ? IntersectEllipArcs(flat, small) : IntersectEllipArcs(small, flat);
         ASSERT_EQ(crossings.count, 2);
         for (const RyGePoint3d& point : crossings.points) {
             EXPECT_NEAR(std::abs(point.x - centre.x), 1.0, 1e-7);
