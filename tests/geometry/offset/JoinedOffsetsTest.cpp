@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "norvane/geometry/arcs/Arcs.h"
@@ -197,6 +198,42 @@ TEST(JoinedOffsets, OutliveTheCurve)
         const auto copy = CopyOf<RyGeImpCurve3d>(*curves[0]);
         EXPECT_EQ(copy->evalPoint(0.5 * (interval.lower + interval.upper)), middle);
     }
+}
+
+TEST(JoinedOffsets, KeepThePlane)
+{
+    auto square = std::make_shared<RyGeImpCompositeCurve3d>();
+    square->setTypeCode(-EntityKind::compositeCurve2d);
+    const RyGePoint2d corners[] = {{0, 0}, {4, 0}, {4, 4}, {0, 4}, {0, 0}};
+    for (int i = 0; i < 4; ++i)
+        square->append(RyGeSegment2d(corners[i], corners[i + 1]));
+    for (const double distance : {-1.0, 1.0})
+        EXPECT_TRUE(square->getJoinedOffsetCurves(distance, up).at(0)->is2d());
+
+    const RyGeMatrix3d turn = RyGeMatrix3d::makeRotation(1, {1, 2, 3}, {});
+    square->transformBy(turn);
+    RyGeVector3d normal;
+    normal.setToProduct(turn, up);
+    EXPECT_NEAR(RyGeCurveLength(*square->getJoinedOffsetCurves(1, 3 * normal).at(0)), 8, 1e-9);
+    EXPECT_NEAR(RyGeCurveLength(*square->getJoinedOffsetCurves(-1, 3 * normal).at(0)), 16 + 2 * pi, 1e-9);
+}
+
+TEST(JoinedOffsets, NothingComesOfNothing)
+{
+    constexpr double infinity = std::numeric_limits<double>::infinity();
+    constexpr double undefined = std::numeric_limits<double>::quiet_NaN();
+    RandomOutlines next{std::mt19937(3)};
+    const Curve curves[] = {next.polyline(true), next.spline(true), next.splineWithCorners(false),
+                            next.ellipse(true)};
+    for (const Curve& curve : curves) {
+        for (const double distance : {infinity, undefined})
+            EXPECT_TRUE(curve->getJoinedOffsetCurves(distance, up).empty());
+        for (const RyGeVector3d& normal : {RyGeVector3d{}, {undefined, 0, 1}})
+            EXPECT_TRUE(curve->getJoinedOffsetCurves(1, normal).empty());
+        EXPECT_TRUE(curve->getJoinedOffsetCurves(1e50, up).size() <= 1);
+    }
+    for (const Curve& curve : {Path({}), Path({{1, 1, 0}}), Path({{1, 1, 0}, {1, 1, 0}})})
+        EXPECT_TRUE(curve->getJoinedOffsetCurves(1, up).empty());
 }
 
 }  // namespace
