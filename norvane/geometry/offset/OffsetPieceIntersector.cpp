@@ -130,6 +130,7 @@ private:
                !curve_.evalPoint(from).isEqualTo(curve_.evalPoint(to));
     }
 
+    /// See `CuspPair::reach`. A tiny loop is as narrow as the tolerance for some times its width.
     double reachAround(const RyGeInterval& cusps) const
     {
         constexpr double tiny = 0.001;  // of the distance

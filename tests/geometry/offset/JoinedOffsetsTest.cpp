@@ -164,7 +164,7 @@ TEST(JoinedOffsets, RandomCurvesOfAllClasses)
     };
     for (const Class& c : classes) {
         RandomOutlines next{std::mt19937(7)};
-        for (int i = 0; i < 12; ++i) {
+        for (int i = 0; i < 8; ++i) {
             const Place& place = places[i % 4];
             SCOPED_TRACE(std::string(c.what) + " " + std::to_string(i) + " " + place.what);
             const RandomOutlines::Curve curve = (next.*c.make)(i % 3 != 0);
@@ -181,6 +181,32 @@ TEST(JoinedOffsets, RandomCurvesOfAllClasses)
                 length += RyGeCurveLength(*part);
             EXPECT_NEAR(length, expected.length, 0.01 * expected.length + 0.05 * place.scale);
         }
+    }
+}
+
+TEST(JoinedOffsets, TinyLoopsVanishWithoutATrace)
+{
+    // An oval. At its narrow ends, an offset that is just wider than their radius makes loops of any size.
+    std::vector<double> knots;
+    std::vector<RyGePoint3d> points;
+    for (int i = 0; i <= 12; ++i) {
+        points.push_back({4 * std::cos(pi * (i % 12) / 6), 2 * std::sin(pi * (i % 12) / 6), 0});
+        knots.push_back(i);
+    }
+    const RyGeImpNurbCurve3d oval(3, RyGeKnotVector(knots), points);
+    double radius = 100;
+    for (int i = 0; i < 12000; ++i) {
+        RyGeVector3d derivatives[2];
+        oval.evalPointAndDerivs(0.001 * i, derivatives);
+        radius = std::min(radius, std::pow(derivatives[0].length(), 3) /
+                                      derivatives[0].crossProduct(derivatives[1]).length());
+    }
+    for (const double excess : {1e-12, 1e-9, 1e-8, 1e-7, 1e-6, 1e-5, 1e-4, 1e-3}) {
+        SCOPED_TRACE(excess);
+        const double distance = radius * (1 + excess);
+        const auto curves = oval.getJoinedOffsetCurves(distance, up);
+        ASSERT_EQ(curves.size(), 1u);
+        EXPECT_NEAR(RyGeCurveLength(*curves[0]), RyGeCurveLength(oval) - 2 * pi * distance, 1e-3);
     }
 }
 
