@@ -133,11 +133,20 @@ ArcCrossings IntersectEllipArcs(const RyGeImpEllipArc3d& a, const RyGeImpEllipAr
         return CutArc(b, a.centre(), a.normal(), tol,
                       [&](const RyGePoint3d& point) { return a.isOn(point, tol); });
 
-    const double along = 0.5 * (distance + (radiusA - radiusB) * (radiusA + radiusB) / distance);
+    // Rather the smaller circle is cut: from the centre of a large one, the place on the plane is hard to
+    // tell.
+    const auto steepness = [&axis](const RyGeImpEllipArc3d& arc) {
+        return arc.normal().crossProduct(axis).length();
+    };
+    const bool cutsA = radiusA <= radiusB || steepness(b) < 0.5 * steepness(a);
+    const RyGeImpEllipArc3d &cut = cutsA ? a : b, &other = cutsA ? b : a;
+    const double difference = cut.majorRadius() - other.majorRadius();
+    const double along = 0.5 * (distance + difference * (radiusA + radiusB) / distance);
     const bool isInPlane = IsInPlaneZ0(a) && IsInPlaneZ0(b);
-    return CutArc(a, a.centre() + along * axis, axis, tol, [&](const RyGePoint3d& point) {
-        return isInPlane ? b.isOnWithinBounds(point, tol) : b.isOn(point, tol);
-    });
+    return CutArc(cut, cut.centre() + (cutsA ? along : -along) * axis, axis, tol,
+                  [&](const RyGePoint3d& point) {
+                      return isInPlane ? other.isOnWithinBounds(point, tol) : other.isOn(point, tol);
+                  });
 }
 
 namespace {

@@ -128,7 +128,7 @@ bool IntersectCompositeCurve(const RyGeImpCurve3d& a, const RyGeInterval& onA, c
     PointBox around;
     for (const PointBox& box : boxesA)
         around.addBox(box);
-    if (partsA.empty() || (&a != &b && b.isDegenerate(tol))) return false;
+    if (partsA.empty() || (&a != &b && b.hasShrunkToPoint(tol))) return false;
 
     std::optional<RyGeInterval> reachOfB = onB;
     if (!onB.isBounded() && b.isKindOf(EntityKind::linearEntity, false)) reachOfB = IntervalNear(b, around);

@@ -315,7 +315,7 @@ CurvePointPair RyGeImpCurve3d::getClosestPointsToCurve(const RyGeImpCurve3d& oth
         return {onThis, line.getClosestPointToPoint(onThis.point, tol)};
     }
 
-    // Composite curves and splines go about it piece by piece.
+    // Curves of many pieces go about it piece by piece.
     if (IsAnsweredBy(other, *this)) return other.getClosestPointsToCurve(*this, tol).swapped();
 
     // The refinement misses pairs of which only one point is an end.

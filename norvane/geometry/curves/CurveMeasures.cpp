@@ -197,7 +197,7 @@ const RyGeImpBoundBlock3d* FindCachedIntervalBoundBlock(const RyGeImpCurve3d& cu
 RyGeImpBoundBlock3d RyGeImpCurve3d::boundBlock(bool oriented) const
 {
     const auto [interval, start, end] = getIntervalWithEnds();
-    if (!isDegenerate()) return boundBlockOverInterval(interval, oriented);
+    if (!hasShrunkToPoint()) return boundBlockOverInterval(interval, oriented);
     return {interval.boundedBelow ? start : end, interval.boundedAbove ? end : start};
 }
 

@@ -10,7 +10,7 @@
 enum class OffsetCorner {
     arc,        // around the corner
     chamfer,    // a straight line
-    extension,  // both pieces, prolonged to where they meet
+    extension,  // both pieces, prolonged to where they meet, however far that is; arcs beside splines
     open,       // nothing
 };
 

@@ -5,11 +5,11 @@
 
 namespace Norvane::Ko::detail {
 
-/// Whether `other` is the one to answer a question about both: composite curves come before splines, and
-/// these before all others.
+/// Whether `other` is the one to answer a question about both: composite curves come before splines,
+/// these before offset curves, and these before all others.
 inline bool IsAnsweredBy(const RyGeImpCurve3d& other, const RyGeImpCurve3d& curve)
 {
-    for (const int kind : {EntityKind::compositeCurve, EntityKind::spline}) {
+    for (const int kind : {EntityKind::compositeCurve, EntityKind::spline, EntityKind::offsetCurve}) {
         if (curve.isKindOf(kind, false)) return false;
         if (other.isKindOf(kind, false)) return true;
     }

@@ -153,6 +153,12 @@ bool RyGeImpCurve3d::isClosed(const RyGeTol& tol) const
     return interval.isBounded() && start.isEqualTo(end, TolNear(start, end, tol));
 }
 
+bool RyGeImpCurve3d::hasShrunkToPoint(const RyGeTol& tol) const
+{
+    const std::unique_ptr<RyGeImpEntity3d> rest = getDegenerateEntity(tol);
+    return rest && !rest->isKindOf(EntityKind::curve, false);
+}
+
 bool RyGeImpCurve3d::overlapsCurve(const RyGeImpCurve3d& other, bool& sameDirection, const RyGeTol& tol) const
 {
     sameDirection = true;

@@ -174,6 +174,8 @@ public:
     {
         return getDegenerateEntity(tol) != nullptr;
     }
+    /// Whether nothing but a point is left of it.
+    bool hasShrunkToPoint(const RyGeTol& tol = RyGeDefaultTol) const;
 
     /// The parameter of the point farthest along `direction`; false when there is none.
     virtual bool extremeParamAlong(const RyGeVector3d& direction, double& param) const;
@@ -242,7 +244,10 @@ public:
                                         OffsetCorner corner = OffsetCorner::arc,
                                         const RyGeTol& tol = RyGeDefaultTol) const;
     /// The outline at `distance`, without the loops that an offset makes where the curve is too narrow for
-    /// it. There may be several curves, or none.
+    /// it. There may be several curves, or none. They don't follow this curve.
+    ///
+    /// An open curve gets the outline on one side, as far as it stays away from the whole curve. A closed one
+    /// should not cross itself: it has no clear sides then, and parts of its outline may be missing.
     std::vector<std::unique_ptr<RyGeImpCurve3d>> getJoinedOffsetCurves(
         double distance, const RyGeVector3d& normal, OffsetCorner corner = OffsetCorner::arc,
         const RyGeTol& tol = RyGeDefaultTol) const;

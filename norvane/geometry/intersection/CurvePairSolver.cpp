@@ -148,6 +148,12 @@ struct BoundedParam {
     {
         return (value == interval.lower && step < 0.0) || (value == interval.upper && step > 0.0);
     }
+    /// How much of a step stays inside, as a fraction of it.
+    double partWithin(double step) const
+    {
+        const double room = (step < 0.0 ? interval.lower : interval.upper) - value;
+        return std::abs(step) > std::abs(room) ? room / step : 1.0;
+    }
     void moveBy(double step)
     {
         value += step;
@@ -208,9 +214,11 @@ bool SolveCurvePairInBox(CurveAt& a, CurveAt& b, int dimension, const RyGeInterv
 
         Step step = order == 1 ? state.stepToCrossing() : state.stepToContact();
         if (isClose && order == 1) {
-            // One more step, as flat crossings are still far off along the curves.
-            s.moveBy(step.a);
-            t.moveBy(step.b);
+            // One more step, as flat crossings are still far off along the curves: as far as both intervals
+            // go, since one parameter alone would lead away again.
+            const double part = std::min(s.partWithin(step.a), t.partWithin(step.b));
+            s.moveBy(part * step.a);
+            t.moveBy(part * step.b);
             return true;
         }
         if (std::abs(step.a) < noMotion * tol / speed) step.a = 0.0;

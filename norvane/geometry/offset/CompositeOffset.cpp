@@ -101,9 +101,7 @@ std::optional<SectionOffset> OffsetOf(const Section& section, double distance, c
         return SectionOffset{{}, static_cast<const RyGeImpPointEnt3d&>(*offset.entity).point3d()};
 
     std::unique_ptr<RyGeImpCurve3d> curve(static_cast<RyGeImpCurve3d*>(offset.entity.release()));
-    const std::unique_ptr<RyGeImpEntity3d> rest = curve->getDegenerateEntity();
-    if (rest && !rest->isKindOf(EntityKind::curve, false))
-        return SectionOffset{{}, curve->getIntervalWithEnds().start};
+    if (curve->hasShrunkToPoint()) return SectionOffset{{}, curve->getIntervalWithEnds().start};
     return SectionOffset{PiecesOf(std::move(curve), offset.backward), {}};
 }
 

@@ -7,9 +7,9 @@
 #include "norvane/geometry/composite/RyGeImpCompositeCurve3d.h"
 #include "norvane/geometry/intersection/RyGeCurveSampleData.h"
 #include "norvane/geometry/kernel/BoundBlock.h"
+#include "norvane/geometry/offset/NurbOffset.h"
 #include "norvane/geometry/offset/OffsetLoopGraph.h"
 #include "norvane/geometry/offset/RyGeImpOffsetCurve3d.h"
-#include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
 
 using namespace Norvane::Ko::detail;
 
@@ -49,6 +49,7 @@ std::optional<OffsetOutline> OutlineOfOpenCurve(const RyGeImpCurve3d& curve, dou
     if (there == nullptr) return std::nullopt;
 
     auto outline = std::make_unique<RyGeImpCompositeCurve3d>();
+    if (curve.is2d()) outline->setTypeCode(-EntityKind::compositeCurve2d);
     std::vector<RyGeInterval> backward;
     AppendOffset(*outline, *there, side.backward, backward);
     const double removalStart = outline->getInterval().upper;
@@ -86,29 +87,13 @@ std::optional<OffsetOutline> OutlineOfClosedCurve(const RyGeImpCurve3d& curve, d
     return OffsetOutline{std::move(outline), normal, distance, std::move(offset.backward), std::nullopt};
 }
 
-/// The outline without its loops.
-std::vector<Curve> WithoutLoops(const OffsetOutline& outline, const RyGeImpCurve3d& original,
-                                const RyGeTol& tol)
-{
-    struct KeepSamples {
-        KeepSamples() { RyGeJoinedOffsetBusy = true; }
-        ~KeepSamples() { RyGeJoinedOffsetBusy = false; }
-    };
-    const KeepSamples keepSamples;
-    OffsetLoopGraph graph(outline, tol);
-    std::vector<Curve> curves = graph.collectCurves();
-    if (graph.hasLostItsWay()) {
-        graph.keepSpansAwayFrom(original);
-        curves = graph.collectCurves();
-    }
-    return curves;
-}
+/// What is smaller than this, as a part of the distance, comes from the rounding of numbers.
+constexpr double slight = 1e-6;
 
 /// Where the outline crosses itself twice at nearly the same point, a speck of it can stay in between.
 bool IsSpeck(const RyGeImpCurve3d& curve, double distance)
 {
-    constexpr double smallest = 1e-6;  // of the distance
-    return !(RyGeCurveLength(curve) > smallest * distance);
+    return !(RyGeCurveLength(curve) > slight * distance);
 }
 
 /// Whether a curve comes nearer to the original one than the distance. Three places tell.
@@ -118,10 +103,38 @@ bool ComesTooNear(const RyGeImpCurve3d& curve, const RyGeImpCurve3d& original, d
     const RyGeInterval interval = curve.getInterval();
     for (const double place : {0.0, 1.0, 0.73823613849057}) {
         const RyGePoint3d point = curve.evalPoint(std::lerp(interval.lower, interval.upper, place));
-        if (original.distanceToPoint(point, tol) < distance - TolNear(point, point, tol).pointTol)
-            return true;
+        if (original.distanceToPoint(point, tol) < distance - slight * distance - tol.pointTol) return true;
     }
     return false;
+}
+
+/// Removes the curves that belong to loops. Whether one of them was more than a speck.
+bool RemoveWrongCurves(std::vector<Curve>& curves, const RyGeImpCurve3d& original, double distance,
+                       const RyGeTol& tol)
+{
+    std::erase_if(curves, [&](const Curve& curve) { return IsSpeck(*curve, distance); });
+    return std::erase_if(
+               curves, [&](const Curve& curve) { return ComesTooNear(*curve, original, distance, tol); }) > 0;
+}
+
+/// The outline without its loops.
+std::vector<Curve> WithoutLoops(const OffsetOutline& outline, const RyGeImpCurve3d& original,
+                                const RyGeTol& tol)
+{
+    struct KeepSamples {
+        KeepSamples() { RyGeJoinedOffsetBusy = true; }
+        ~KeepSamples() { RyGeJoinedOffsetBusy = false; }
+    };
+    const KeepSamples keepSamples;
+    const double distance = std::abs(outline.distance);
+    OffsetLoopGraph graph(outline, tol);
+    std::vector<Curve> curves = graph.collectCurves();
+    const bool hasWrongCurves = RemoveWrongCurves(curves, original, distance, tol);
+    if ((hasWrongCurves || graph.hasOpenChain() || curves.empty()) && graph.keepSpansAwayFrom(original)) {
+        curves = graph.collectCurves();
+        RemoveWrongCurves(curves, original, distance, tol);
+    }
+    return curves;
 }
 
 /// Gives offset curves a base of their own, so that they neither follow the original curve nor die with it.
@@ -140,6 +153,7 @@ public:
         if (!curve->isKindOf(EntityKind::compositeCurve, false)) return curve;
         const auto& composite = static_cast<const RyGeImpCompositeCurve3d&>(*curve);
         auto result = std::make_unique<RyGeImpCompositeCurve3d>();
+        if (composite.is2d()) result->setTypeCode(-EntityKind::compositeCurve2d);
         for (int i = 0; i < composite.componentCount(); ++i)
             result->append(settle(CopyOf<RyGeImpCurve3d>(composite.componentAt(i))));
         return result;
@@ -169,23 +183,36 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurv
                                                                                    OffsetCorner corner,
                                                                                    const RyGeTol& tol) const
 {
+    constexpr double farthest = 1e100;  // where numbers still tell curves apart
     std::vector<Curve> curves;
+    const double size = std::abs(distance), normalLength = normal.length();
+    if (!(size < farthest) || !(normalLength > tol.vectorTol)) return curves;
+    if (isKindOf(EntityKind::nurbCurve, false)) {
+        if (const auto repaired =
+                RepairDegenerateSplineEnds(static_cast<const RyGeImpNurbCurve3d&>(*this), tol))
+            return repaired->getJoinedOffsetCurves(distance, normal, corner, tol);
+    }
+    if (isDegenerate(tol)) return curves;
+    BaseKeeper bases;
+    if (!getInterval().isBounded()) {
+        // A line or a ray, which makes no loops.
+        CurveOffset offset = makeOffsetCurve(distance, normal, corner, tol);
+        if (Curve curve = TakeCurve(offset)) curves.push_back(bases.settle(std::move(curve)));
+        return curves;
+    }
+
     RyGePoint3d min, max;
     RyGeBoundBlockGetMinMax(boundBlock(false), min, max);
-    const RyGeTol near = TolNear(min, max, tol);
-    if (std::abs(distance) <= near.pointTol) {
+    const RyGeVector3d margin = {size, size, size}, unitNormal = 1.0 / normalLength * normal;
+    const RyGeTol near = TolNear(min - margin, max + margin, tol);
+    if (size <= near.pointTol) {
         curves.push_back(CopyOf<RyGeImpCurve3d>(*this));
         return curves;
     }
-    const auto outline = isClosed(near) ? OutlineOfClosedCurve(*this, distance, normal, corner, near)
-                                        : OutlineOfOpenCurve(*this, distance, normal, corner, near);
+    const auto outline = isClosed(near) ? OutlineOfClosedCurve(*this, distance, unitNormal, corner, near)
+                                        : OutlineOfOpenCurve(*this, distance, unitNormal, corner, near);
     if (!outline) return curves;
-
-    BaseKeeper bases;
-    const double size = std::abs(distance);
-    for (Curve& curve : WithoutLoops(*outline, *this, near)) {
-        if (!IsSpeck(*curve, size) && !ComesTooNear(*curve, *this, size, near))
-            curves.push_back(bases.settle(std::move(curve)));
-    }
+    for (Curve& curve : WithoutLoops(*outline, *this, near))
+        curves.push_back(bases.settle(std::move(curve)));
     return curves;
 }

@@ -1,7 +1,8 @@
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
-#include "norvane/geometry/curves/IntersectionRecordList.h"
+#include "norvane/geometry/curves/CurvePairs.h"
 #include "norvane/geometry/kernel/PointEntities.h"
 #include "norvane/geometry/offset/CurveOffsets.h"
 #include "norvane/geometry/offset/OffsetCusps.h"
@@ -18,6 +19,76 @@ std::unique_ptr<RyGeImpCurve3d> RyGeImpOffsetCurve3d::partOfBase() const
     const RyGeInterval interval = offset.baseIntervalOf(interval_);
     if (!RyGeIntervalEquals(part->getInterval(), interval)) part->setInterval(interval);
     return part;
+}
+
+template <class DistanceTo, class Visit>
+void RyGeImpOffsetCurve3d::visitNearestStretches(const std::vector<double>& ends,
+                                                 const DistanceTo& distanceTo, const Visit& visit) const
+{
+    struct Stretch {
+        double from, to, leastDistance;
+    };
+    // Five places tell how far a stretch of the base reaches, and the offset can't be much farther away.
+    constexpr double safety = 1.5;
+    const ResolvedOffset offset = ResolveOffsetBaseCurve(*this);
+    const double margin = 2.0 * std::abs(offset.distance) * offset.transform.scale();
+    std::vector<Stretch> stretches;
+    for (std::size_t i = 1; i < ends.size(); ++i) {
+        const RyGePoint3d middle = evalPoint(std::midpoint(ends[i - 1], ends[i]));
+        double reach = 0.0;
+        for (const double part : {0.0, 0.25, 0.75, 1.0})
+            reach = std::max(reach, evalPoint(std::lerp(ends[i - 1], ends[i], part)).distanceTo(middle));
+        stretches.push_back({ends[i - 1], ends[i], distanceTo(middle) - safety * reach - margin});
+    }
+    std::ranges::sort(stretches, {}, &Stretch::leastDistance);
+
+    RyGeImpOffsetCurve3d piece = *this;
+    double distance = HUGE_VAL;
+    for (const Stretch& stretch : stretches) {
+        if (stretch.leastDistance >= distance) break;
+        piece.setInterval({stretch.from, stretch.to});
+        distance = visit(piece);
+    }
+}
+
+CurvePoint RyGeImpOffsetCurve3d::getClosestPointToPoint(const RyGePoint3d& point, const RyGeTol& tol) const
+{
+    const std::vector<double> ends = getStretchesOfBase();
+    if (ends.size() <= 2) return RyGeImpCurve3d::getClosestPointToPoint(point, tol);
+    CurvePoint closest = {interval_.lower, evalPoint(interval_.lower)};
+    visitNearestStretches(
+        ends, [&point](const RyGePoint3d& p) { return p.distanceTo(point); },
+        [&](const RyGeImpOffsetCurve3d& piece) {
+            const CurvePoint candidate = piece.RyGeImpCurve3d::getClosestPointToPoint(point, tol);
+            if (candidate.point.distanceTo(point) < closest.point.distanceTo(point)) closest = candidate;
+            return closest.point.distanceTo(point);
+        });
+    return closest;
+}
+
+CurvePointPair RyGeImpOffsetCurve3d::getClosestPointsToCurve(const RyGeImpCurve3d& other,
+                                                             const RyGeTol& tol) const
+{
+    // The search that serves all curves sees enough of a single stretch.
+    const std::vector<double> ends = getStretches();
+    const bool isOtherSingle = other.getStretches().size() <= 2;
+    if (IsAnsweredBy(other, *this) && !isOtherSingle)
+        return RyGeImpCurve3d::getClosestPointsToCurve(other, tol);
+    if (ends.size() <= 2) {
+        return isOtherSingle ? RyGeImpCurve3d::getClosestPointsToCurve(other, tol)
+                             : other.getClosestPointsToCurve(*this, tol).swapped();
+    }
+
+    const RyGePoint3d start = evalPoint(interval_.lower);
+    CurvePointPair closest = {{interval_.lower, start}, other.getClosestPointToPoint(start, tol)};
+    visitNearestStretches(
+        ends, [&](const RyGePoint3d& p) { return other.distanceToPoint(p, tol); },
+        [&](const RyGeImpOffsetCurve3d& piece) {
+            const CurvePointPair pair = piece.getClosestPointsToCurve(other, tol);
+            if (pair.distance() < closest.distance()) closest = pair;
+            return closest.distance();
+        });
+    return closest;
 }
 
 double RyGeImpOffsetCurve3d::paramOf(const RyGePoint3d& point, const RyGeTol& tol) const

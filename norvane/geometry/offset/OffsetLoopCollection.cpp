@@ -87,16 +87,17 @@ void OffsetLoopGraph::removeLoops()
     });
 }
 
-void OffsetLoopGraph::keepSpansAwayFrom(const RyGeImpCurve3d& original)
+bool OffsetLoopGraph::keepSpansAwayFrom(const RyGeImpCurve3d& original)
 {
+    if (outline_.removal || hasSharedStretches_) return false;
     const double distance = std::abs(outline_.distance),
                  nearest = distance - 1e-9 * distance - 10.0 * tol_.pointTol;
     ForEachNode(firstNode(), [&](OffsetLoopNode& node) {
         const bool isSpan = node.next->param > node.param;
         const RyGePoint3d middle = outline_.curve->evalPoint(std::midpoint(node.param, node.next->param));
         node.keepAfter = node.next->keepBefore = isSpan && original.distanceToPoint(middle) >= nearest;
-        node.mate = nullptr;
     });
+    return true;
 }
 
 namespace {
@@ -183,9 +184,8 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> OffsetLoopGraph::collectCurves()
 {
     Curves curves;
     Chain chain;
-    bool hasOpenChain = false, isEmpty = true;
+    hasOpenChain_ = false;
     while (OffsetLoopNode* start = pickStartNode()) {
-        isEmpty = false;
         const bool forward = start->keepAfter;
         traceChain(*start, forward, chain, curves);
         if (!chain.empty() && outline_.removal) {
@@ -199,12 +199,11 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> OffsetLoopGraph::collectCurves()
         if (chain.empty()) continue;
         const Chain open = cutChain(chain, 0);
         if (!outline_.removal) {
-            hasOpenChain = true;
+            hasOpenChain_ = true;
         } else if (auto curve = buildCurve(open)) {
             curves.push_back(std::move(curve));
         }
     }
-    lostItsWay_ = (hasOpenChain || isEmpty) && !outline_.removal && !hasSharedStretches_;
     return curves;
 }
 
@@ -257,6 +256,7 @@ std::unique_ptr<RyGeImpCurve3d> OffsetLoopGraph::buildCurve(const Chain& chain) 
     }
 
     auto result = std::make_unique<RyGeImpCompositeCurve3d>();
+    if (outline_.curve->is2d()) result->setTypeCode(-EntityKind::compositeCurve2d);
     for (const auto& [from, to] : runs) {
         if (outline_.curve->isKindOf(EntityKind::compositeCurve, false)) {
             AppendPartOfComposite(*result, static_cast<const RyGeImpCompositeCurve3d&>(*outline_.curve), from,

@@ -81,11 +81,12 @@ public:
     /// The spans that belong to the result, as new curves. This uses them up.
     std::vector<std::unique_ptr<RyGeImpCurve3d>> collectCurves();
 
-    /// Whether `collectCurves` came to a span that leads nowhere, or found none, although no shared stretch
-    /// explains it. Then a place where the outline crosses itself was missed.
-    bool hasLostItsWay() const { return lostItsWay_; }
-    /// Chooses the spans anew, by their distance from the original curve.
-    void keepSpansAwayFrom(const RyGeImpCurve3d& original);
+    /// Whether `collectCurves` came to a span that leads nowhere.
+    bool hasOpenChain() const { return hasOpenChain_; }
+    /// Chooses the spans anew, by their distance from the original curve, for when a place at which the
+    /// outline crosses itself was missed. False where that can't tell them apart: when the outline runs along
+    /// a stretch twice or belongs to an open curve.
+    bool keepSpansAwayFrom(const RyGeImpCurve3d& original);
 
     // Nodes, for the steps that make them.
 
@@ -135,5 +136,5 @@ private:
     RyGeInterval interval_;
     std::multimap<double, OffsetLoopNode> nodes_;  // by parameter
     bool hasSharedStretches_ = false;
-    bool lostItsWay_ = false;
+    bool hasOpenChain_ = false;
 };

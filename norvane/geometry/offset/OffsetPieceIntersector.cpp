@@ -52,8 +52,7 @@ void LinkOverlapMates(OffsetLoopNode& a, OffsetLoopNode& b, const OverlapRecord&
 struct Piece {
     RyGeInterval range;
     RyGePoint3d min, max;
-
-    double width() const { return range.upper - range.lower; }
+    int cuspsAtEnd = -1;  // the index of their pair
 };
 
 bool MayMeet(const Piece& a, const Piece& b)
@@ -81,6 +80,9 @@ struct CuspPair {
     int codeLo = noCommonPlane, codeHi = noCommonPlane;
 
     static constexpr int none = -1;
+
+    /// How far from the cusps, in parameters, the two pieces and the stretch are hard to tell apart.
+    double reach = 0.0;
 };
 
 class PieceIntersector {
@@ -128,11 +130,20 @@ private:
                !curve_.evalPoint(from).isEqualTo(curve_.evalPoint(to));
     }
 
+    /// See `CuspPair::reach`. A tiny loop is as narrow as the tolerance for some times its width.
+    double reachAround(const RyGeInterval& cusps) const
+    {
+        constexpr double tiny = 0.001;  // of the distance
+        const double size = curve_.evalPoint(cusps.lower).distanceTo(curve_.evalPoint(cusps.upper));
+        return (size < tiny * std::abs(outline_.distance) ? 10.0 : 0.01) * (cusps.upper - cusps.lower);
+    }
+
     void makePieces()
     {
         double from = interval_.lower;
         for (const RyGeInterval& backward : outline_.backward) {
             CuspPair pair = {pieceOver(backward.lower, backward.upper)};
+            pair.reach = reachAround(backward);
             if (!cusps_.empty() || isPiece(from, backward.lower)) {
                 pair.before = static_cast<int>(pieces_.size());
                 if (!cusps_.empty()) cusps_.back().after = pair.before;
@@ -155,6 +166,8 @@ private:
         if (cusps_.front().before == CuspPair::none)
             cusps_.front().before = static_cast<int>(pieces_.size()) - 1;
         if (cusps_.back().after == CuspPair::none) cusps_.back().after = 0;
+        for (std::size_t k = 0; k < cusps_.size(); ++k)
+            pieces_[cusps_[k].before].cuspsAtEnd = static_cast<int>(k);
     }
 
     /// Fills `meetings_` with what two parts of the outline have in common.
@@ -176,10 +189,12 @@ private:
                 if (!MayMeet(pieces_[i], pieces_[j])) continue;
                 intersect(pieces_[i].range, pieces_[j].range);
                 for (int k = 0; k < meetings_.recordCount(); ++k) {
-                    const IntersectionRecord record = codedAtCusps(meetings_.getRecord(k), i, j);
+                    IntersectionRecord record = meetings_.getRecord(k);
                     if (isSeam(record)) continue;
-                    addMeeting(record, true);
-                    noteNearestCrossings(record, i, j);
+                    auto& [point, onI, onJ, codeI, codeJ, tolerance] = record;
+                    if (noteAtCusps(i, onI, codeI, j, onJ, codeJ) &&
+                        noteAtCusps(j, onJ, codeJ, i, onI, codeI))
+                        addMeeting(record, true);
                 }
                 for (int k = 0; k < meetings_.overlapCount(); ++k)
                     addOverlap(meetings_.getOverlap(k));
@@ -195,27 +210,34 @@ private:
         return first - interval_.lower < nearEnd && interval_.upper - last < nearEnd;
     }
 
-    /// A tiny swallowtail is crossed at its cusps, where tangents mean nothing. How it is crossed is clear.
-    IntersectionRecord codedAtCusps(IntersectionRecord record, int i, int j) const
+    /// Takes notice of a crossing of the pieces that end and begin at the same pair of cusps. False when it
+    /// is one too many.
+    ///
+    /// A tiny swallowtail is crossed so near to its cusps that tangents mean nothing and that the search may
+    /// find several places. How it is crossed is clear, and one of them will do.
+    bool noteAtCusps(int before, double onBefore, int& codeBefore, int after, double onAfter, int& codeAfter)
     {
-        const int codeBefore = toTheLeft_ ? crossingPositive : crossingNegative;
-        const int codeAfter = toTheLeft_ ? crossingNegative : crossingPositive;
-        for (const CuspPair& pair : cusps_) {
-            const double near = 0.01 * pair.stretch.width();
-            const auto lieAtCusps = [&](double before, double after) {
-                return std::abs(before - pair.stretch.range.lower) < near &&
-                       std::abs(after - pair.stretch.range.upper) < near;
-            };
-            if (pair.before == i && pair.after == j && lieAtCusps(record.paramThis, record.paramOther)) {
-                record.codeThis = codeBefore;
-                record.codeOther = codeAfter;
-            } else if (pair.before == j && pair.after == i && lieAtCusps(record.paramOther, record.paramThis))
-            {
-                record.codeThis = codeAfter;
-                record.codeOther = codeBefore;
-            }
+        const int k = pieces_[before].cuspsAtEnd;
+        if (k == CuspPair::none || cusps_[k].after != after) return true;
+        CuspPair& pair = cusps_[k];
+        const auto isNear = [&pair](double beforeCusp, double behindCusp) {
+            return std::abs(beforeCusp - pair.stretch.range.lower) < pair.reach &&
+                   std::abs(behindCusp - pair.stretch.range.upper) < pair.reach;
+        };
+        if (isNear(onBefore, onAfter)) {
+            if (isNear(pair.lo, pair.hi)) return false;
+            codeBefore = toTheLeft_ ? crossingPositive : crossingNegative;
+            codeAfter = toTheLeft_ ? crossingNegative : crossingPositive;
         }
-        return record;
+        if (onBefore > pair.lo) {
+            pair.lo = onBefore;
+            pair.codeLo = codeBefore;
+        }
+        if (onAfter < pair.hi) {
+            pair.hi = onAfter;
+            pair.codeHi = codeAfter;
+        }
+        return true;
     }
 
     void addMeeting(const IntersectionRecord& record, bool maySurvive)
@@ -226,26 +248,6 @@ private:
         a.applyCode(record.codeThis, toTheLeft_, b);
         b.applyCode(record.codeOther, toTheLeft_, a);
         JoinRings(a, b);
-    }
-
-    void noteNearestCrossings(const IntersectionRecord& record, int i, int j)
-    {
-        const auto note = [](CuspPair& pair, double before, int codeBefore, double after, int codeAfter) {
-            if (before > pair.lo) {
-                pair.lo = before;
-                pair.codeLo = codeBefore;
-            }
-            if (after < pair.hi) {
-                pair.hi = after;
-                pair.codeHi = codeAfter;
-            }
-        };
-        for (CuspPair& pair : cusps_) {
-            if (pair.before == i && pair.after == j)
-                note(pair, record.paramThis, record.codeThis, record.paramOther, record.codeOther);
-            if (pair.before == j && pair.after == i)
-                note(pair, record.paramOther, record.codeOther, record.paramThis, record.codeThis);
-        }
     }
 
     void addOverlap(const OverlapRecord& overlap)
@@ -284,19 +286,25 @@ private:
     /// Where something crosses a stretch that runs backwards, nothing stays.
     void meetCuspStretches()
     {
-        const auto meet = [this](const RyGeInterval& a, const RyGeInterval& b) {
+        const auto meet = [this](const RyGeInterval& a, const RyGeInterval& b, const auto& isJoint) {
             intersect(a, b);
-            for (int k = 0; k < meetings_.recordCount(); ++k)
-                addMeeting(meetings_.getRecord(k), false);
+            for (int k = 0; k < meetings_.recordCount(); ++k) {
+                const IntersectionRecord record = meetings_.getRecord(k);
+                if (!isJoint(record.paramOther)) addMeeting(record, false);
+            }
         };
         for (int k = 0; k < keptCusps_; ++k) {
             const CuspPair& pair = cusps_[k];
+            const double near = pair.reach;
             for (int p = 0; p < static_cast<int>(pieces_.size()); ++p) {
                 if (!MayMeet(pair.stretch, pieces_[p])) continue;
                 RyGeInterval onStretch = pair.stretch.range, onPiece = pieces_[p].range;
                 if (pair.after == p) PullApart(onStretch, onPiece);
                 if (pair.before == p) PullApart(onPiece, onStretch);
-                meet(onStretch, onPiece);
+                meet(onStretch, onPiece, [&](double t) {
+                    return (pair.after == p && t - pieces_[p].range.lower < near) ||
+                           (pair.before == p && pieces_[p].range.upper - t < near);
+                });
             }
             for (int m = k + 1; m < keptCusps_; ++m) {
                 if (!MayMeet(pair.stretch, cusps_[m].stretch)) continue;
@@ -304,7 +312,7 @@ private:
                 const bool meetAtSeam =
                     !isPiece(interval_.lower, first.lower) && !isPiece(second.upper, interval_.upper);
                 if (meetAtSeam) PullApart(second, first);
-                meet(first, second);
+                meet(first, second, [](double) { return false; });
             }
         }
     }
@@ -400,7 +408,7 @@ private:
     bool addMissedCrossing(const CuspPair& pair)
     {
         RyGeInterval before = pieces_[pair.before].range, after = pieces_[pair.after].range;
-        const double margin = 0.01 * pair.stretch.width();
+        const double margin = 0.01 * (pair.stretch.range.upper - pair.stretch.range.lower);
         before = {before.lower + margin, before.upper - margin};
         after = {after.lower + margin, after.upper - margin};
         if (pair.before == pair.after) {

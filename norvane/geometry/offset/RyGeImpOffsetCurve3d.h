@@ -80,6 +80,11 @@ public:
     /// There are two derivatives; the third one is zero.
     void evaluate(int derivCount, RyGeCurveEvalRecord& record) const override;
 
+    CurvePoint getClosestPointToPoint(const RyGePoint3d& point,
+                                      const RyGeTol& tol = RyGeDefaultTol) const override;
+    CurvePointPair getClosestPointsToCurve(const RyGeImpCurve3d& other,
+                                           const RyGeTol& tol = RyGeDefaultTol) const override;
+
     double paramOf(const RyGePoint3d& point, const RyGeTol& tol = RyGeDefaultTol) const override;
     bool isClosed(const RyGeTol& tol = RyGeDefaultTol) const override;
     bool isPeriodic(double& period, bool asCarrier) const override;
@@ -112,6 +117,11 @@ private:
     friend Norvane::Ko::detail::ResolvedOffset Norvane::Ko::detail::ResolveOffsetBaseCurve(
         const RyGeImpOffsetCurve3d&);
 
+    /// Calls visit(piece) with the stretches between `ends` as curves of their own until none of the others
+    /// can come closer than the distance that it answered. distanceTo(point) tells how far away things are.
+    template <class DistanceTo, class Visit>
+    void visitNearestStretches(const std::vector<double>& ends, const DistanceTo& distanceTo,
+                               const Visit& visit) const;
     /// A copy of the innermost base for the interval of this curve, running the way it does itself.
     std::unique_ptr<RyGeImpCurve3d> partOfBase() const;
     void follow(const RyGeImpCurve3d* base);

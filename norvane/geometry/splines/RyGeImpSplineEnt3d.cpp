@@ -98,9 +98,8 @@ CurvePointPair RyGeImpSplineEnt3d::getClosestPointsToCurve(const RyGeImpCurve3d&
     // The search that serves all curves looks at a few places of each, which does for a single polynomial.
     const auto isSingle = [](const RyGeImpCurve3d& curve) { return curve.getStretches().size() <= 2; };
     if (isSingle(*this)) {
-        if (!other.isKindOf(EntityKind::spline, false) || isSingle(other))
-            return RyGeImpCurve3d::getClosestPointsToCurve(other, tol);
-        return other.getClosestPointsToCurve(*this, tol).swapped();
+        return isSingle(other) ? RyGeImpCurve3d::getClosestPointsToCurve(other, tol)
+                               : other.getClosestPointsToCurve(*this, tol).swapped();
     }
 
     CurvePointPair closest;

@@ -179,6 +179,25 @@ TEST(ArcIntersections, OfTwoCircles)
     }
 }
 
+TEST(ArcIntersections, OfASmallCircleWithANearlyStraightArc)
+{
+    // It runs along the x axis of the small circle, up to 1e-4 away from it.
+    const RyGePoint3d centre = {500000, 5200000, 300};
+    const RyGeImpEllipArc3d small = Circle(1, centre);
+    const double radius = 5000;
+    const RyGeImpEllipArc3d flat(centre + RyGeVector3d{0, -radius, 0}, yAxis, xAxis, radius, radius, -0.001,
+                                 0.001);
+    for (const bool swapped : {false, true}) {
+        const ArcCrossings crossings =
+            swapped ? IntersectEllipArcs(flat, small) : IntersectEllipArcs(small, flat);
+        ASSERT_EQ(crossings.count, 2);
+        for (const RyGePoint3d& point : crossings.points) {
+            EXPECT_NEAR(std::abs(point.x - centre.x), 1.0, 1e-7);
+            EXPECT_NEAR(point.y - centre.y, -1.0 / (2 * radius), 1e-8);
+        }
+    }
+}
+
 TEST(ArcIntersections, OfLargeCircles)
 {
     // Circles on the sides of a triangle: all of them pass through its foot of the altitude.

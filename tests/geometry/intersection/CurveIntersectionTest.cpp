@@ -12,6 +12,7 @@
 #include "norvane/geometry/intersection/RyGeImpCurveCurveInt3d.h"
 #include "norvane/geometry/lines/Lines.h"
 #include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
+#include "norvane/geometry/splines/RyGeImpPolyline3d.h"
 
 using namespace Norvane::Ko::detail;
 
@@ -207,6 +208,9 @@ TEST(CurveIntersection, EveryClassOfCurves)
          4, 0},
         {"through a corner", bent, segment({4, -1, 0}, {4, 9, 0}), 1, 0},
         {"beside it", bent, segment({0, 3, 0}, {8, 3, 0}), 2, 0},
+        {"corners and a polyline", bent,
+         std::make_shared<RyGeImpPolyline3d>(std::vector<RyGePoint3d>{{0, 3, 0}, {8, 3, 0}, {8, 9, 0}}), 2,
+         0},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.what);
@@ -241,6 +245,25 @@ TEST(CurveIntersection, ASplineWithCornersCrossesItself)
         EXPECT_NEAR(list.getRecord(i).point.distanceTo(RyGeOrigin3d), 0.3819660113, 1e-9);
     EXPECT_TRUE(star.getIntersectionsWithCurve(star, up, list));
     EXPECT_EQ(list.recordCount(), 5);
+}
+
+TEST(CurveIntersection, AClosedCurveFarFromTheOriginMeetsItselfAtItsSeamAtMost)
+{
+    std::vector<RyGePoint3d> points;
+    std::vector<double> knots;
+    for (int i = 0; i <= 8; ++i) {
+        const double angle = std::numbers::pi / 4.0 * i;
+        points.push_back({500000 + 5 * std::cos(angle), 5200000 + 3 * std::sin(angle), 300});
+        knots.push_back(i);
+    }
+    const RyGeImpNurbCurve3d ring(3, RyGeKnotVector(knots), points);
+    IntersectionRecordList list;
+    ring.getSelfIntersections(ring.getInterval(), ring.getInterval(), up, list, {1e-6, 1e-12});
+    for (int i = 0; i < list.recordCount(); ++i) {
+        const IntersectionRecord record = list.getRecord(i);
+        EXPECT_LT(ring.evalPoint(record.paramOther).distanceTo(record.point), 2e-6);
+        EXPECT_LT(ring.evalPoint(record.paramThis).distanceTo(ring.evalPoint(0)), 1e-4);
+    }
 }
 
 TEST(CurveIntersection, AnOffsetCrossesItselfWhereTheCurveIsTooNarrow)

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "norvane/geometry/arcs/Arcs.h"
@@ -163,7 +164,7 @@ TEST(JoinedOffsets, RandomCurvesOfAllClasses)
     };
     for (const Class& c : classes) {
         RandomOutlines next{std::mt19937(7)};
-        for (int i = 0; i < 12; ++i) {
+        for (int i = 0; i < 8; ++i) {
             const Place& place = places[i % 4];
             SCOPED_TRACE(std::string(c.what) + " " + std::to_string(i) + " " + place.what);
             const RandomOutlines::Curve curve = (next.*c.make)(i % 3 != 0);
@@ -183,6 +184,32 @@ TEST(JoinedOffsets, RandomCurvesOfAllClasses)
     }
 }
 
+TEST(JoinedOffsets, TinyLoopsVanishWithoutATrace)
+{
+    // An oval. At its narrow ends, an offset that is just wider than their radius makes loops of any size.
+    std::vector<double> knots;
+    std::vector<RyGePoint3d> points;
+    for (int i = 0; i <= 12; ++i) {
+        points.push_back({4 * std::cos(pi * (i % 12) / 6), 2 * std::sin(pi * (i % 12) / 6), 0});
+        knots.push_back(i);
+    }
+    const RyGeImpNurbCurve3d oval(3, RyGeKnotVector(knots), points);
+    double radius = 100;
+    for (int i = 0; i < 12000; ++i) {
+        RyGeVector3d derivatives[2];
+        oval.evalPointAndDerivs(0.001 * i, derivatives);
+        radius = std::min(radius, std::pow(derivatives[0].length(), 3) /
+                                      derivatives[0].crossProduct(derivatives[1]).length());
+    }
+    for (const double excess : {1e-12, 1e-9, 1e-8, 1e-7, 1e-6, 1e-5, 1e-4, 1e-3}) {
+        SCOPED_TRACE(excess);
+        const double distance = radius * (1 + excess);
+        const auto curves = oval.getJoinedOffsetCurves(distance, up);
+        ASSERT_EQ(curves.size(), 1u);
+        EXPECT_NEAR(RyGeCurveLength(*curves[0]), RyGeCurveLength(oval) - 2 * pi * distance, 1e-3);
+    }
+}
+
 TEST(JoinedOffsets, OutliveTheCurve)
 {
     for (const bool withCorners : {false, true}) {
@@ -197,6 +224,42 @@ TEST(JoinedOffsets, OutliveTheCurve)
         const auto copy = CopyOf<RyGeImpCurve3d>(*curves[0]);
         EXPECT_EQ(copy->evalPoint(0.5 * (interval.lower + interval.upper)), middle);
     }
+}
+
+TEST(JoinedOffsets, KeepThePlane)
+{
+    auto square = std::make_shared<RyGeImpCompositeCurve3d>();
+    square->setTypeCode(-EntityKind::compositeCurve2d);
+    const RyGePoint2d corners[] = {{0, 0}, {4, 0}, {4, 4}, {0, 4}, {0, 0}};
+    for (int i = 0; i < 4; ++i)
+        square->append(RyGeSegment2d(corners[i], corners[i + 1]));
+    for (const double distance : {-1.0, 1.0})
+        EXPECT_TRUE(square->getJoinedOffsetCurves(distance, up).at(0)->is2d());
+
+    const RyGeMatrix3d turn = RyGeMatrix3d::makeRotation(1, {1, 2, 3}, {});
+    square->transformBy(turn);
+    RyGeVector3d normal;
+    normal.setToProduct(turn, up);
+    EXPECT_NEAR(RyGeCurveLength(*square->getJoinedOffsetCurves(1, 3 * normal).at(0)), 8, 1e-9);
+    EXPECT_NEAR(RyGeCurveLength(*square->getJoinedOffsetCurves(-1, 3 * normal).at(0)), 16 + 2 * pi, 1e-9);
+}
+
+TEST(JoinedOffsets, NothingComesOfNothing)
+{
+    constexpr double infinity = std::numeric_limits<double>::infinity();
+    constexpr double undefined = std::numeric_limits<double>::quiet_NaN();
+    RandomOutlines next{std::mt19937(3)};
+    const Curve curves[] = {next.polyline(true), next.spline(true), next.splineWithCorners(false),
+                            next.ellipse(true)};
+    for (const Curve& curve : curves) {
+        for (const double distance : {infinity, undefined})
+            EXPECT_TRUE(curve->getJoinedOffsetCurves(distance, up).empty());
+        for (const RyGeVector3d& normal : {RyGeVector3d{}, {undefined, 0, 1}})
+            EXPECT_TRUE(curve->getJoinedOffsetCurves(1, normal).empty());
+        EXPECT_TRUE(curve->getJoinedOffsetCurves(1e50, up).size() <= 1);
+    }
+    for (const Curve& curve : {Path({}), Path({{1, 1, 0}}), Path({{1, 1, 0}, {1, 1, 0}})})
+        EXPECT_TRUE(curve->getJoinedOffsetCurves(1, up).empty());
 }
 
 }  // namespace

@@ -110,6 +110,21 @@ TEST(OffsetCurve, DerivativesAreThoseOfTheWay)
     }
 }
 
+TEST(OffsetCurve, IsTheSameFarFromTheOrigin)
+{
+    const RyGeImpNurbCurve3d here = Wave();
+    RyGeImpNurbCurve3d there = here;
+    const RyGeVector3d way = {500000, 5200000, 300};
+    there.translateBy(way);
+    const Offset nearby(here, up, 2), far(there, up, 2);
+    for (double t = 0; t <= 3; t += 0.1) {
+        RyGeVector3d a[2], b[2];
+        ExpectPoint(far.evalPointAndDerivs(t, a), nearby.evalPointAndDerivs(t, b) + way, 5e-9);
+        for (int k = 0; k < 2; ++k)
+            EXPECT_LE((a[k] - b[k]).length(), 1e-7) << t;
+    }
+}
+
 // Whatever happened to an offset, the next one lies beside it, and it makes no difference whether it refers
 // to the offset or to the curve beneath.
 TEST(OffsetCurve, ChainsAreOneOffset)
@@ -253,6 +268,37 @@ TEST(OffsetCurve, PartsAndShape)
     ASSERT_NE(centre, nullptr);
     ExpectPoint(static_cast<const RyGeImpPosition3d&>(*centre).point3d(), {1, 2, 0});
     EXPECT_FALSE(Offset(arc, up, 2.9).isDegenerate());
+}
+
+TEST(OffsetCurve, DistancesOfALongCurve)
+{
+    // Eight waves. The larger distance gives them cusps.
+    std::vector<RyGePoint3d> points;
+    std::vector<double> knots(4, 0.0);
+    for (int i = 0; i <= 64; ++i)
+        points.push_back({i / 8.0, std::sin(2 * pi * i / 8), 0});
+    for (int i = 1; i < 62; ++i)
+        knots.push_back(i);
+    knots.insert(knots.end(), 4, 62.0);
+    const RyGeImpNurbCurve3d wave(3, RyGeKnotVector(knots), points);
+    for (const double distance : {0.02, 0.1}) {
+        const Offset offset(wave, up, distance);
+        for (const double x : {0.7, 3.1, 6.6}) {
+            const RyGeCircularArc3d circle({x, 1.3, 0}, up, {1, 0, 0}, 0.2, 0, 2 * pi);
+            const RyGePoint3d bend[] = {{x, 2, 0}, {x + 0.2, 1, 0}, {x + 0.4, 2, 0}};
+            const RyGeImpNurbCurve3d spline(bend);
+            double toPoint = 9, toCircle = 9, toSpline = 9;
+            for (const CurvePoint& sample : offset.samplePoints(4000)) {
+                toPoint = std::min(toPoint, sample.point.distanceTo({x, 1.3, 0}));
+                toCircle = std::min(toCircle, circle.distanceToPoint(sample.point));
+                toSpline = std::min(toSpline, spline.distanceToPoint(sample.point));
+            }
+            EXPECT_NEAR(offset.distanceToPoint({x, 1.3, 0}), toPoint, 1e-4);
+            EXPECT_NEAR(offset.distanceToCurve(circle), toCircle, 1e-4);
+            EXPECT_NEAR(circle.distanceToCurve(offset), toCircle, 1e-4);
+            EXPECT_NEAR(spline.distanceToCurve(offset), toSpline, 1e-4);
+        }
+    }
 }
 
 TEST(OffsetCurve, ComponentsAreOffsetsOfComponents)
