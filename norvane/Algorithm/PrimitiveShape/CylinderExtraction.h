@@ -38,5 +38,6 @@ private:
     Norvane::Ko::ErrorCode ExtractSingle(const PointRegion& region, Norvane::Ko::Progress& progress);
     Norvane::Ko::ErrorCode ExtractMultiple(const PointRegion& region, Norvane::Ko::Progress& progress);
     /// False when the points, seen along the axis, lie on no circle.
-    bool DetectCircle(const std::vector<RyGePoint3d>& points, const RyGeVector3d& axis);
+    bool DetectCircle(const std::vector<RyGePoint3d>& points, const RyGeVector3d& axis,
+                      const Norvane::Ko::Progress& progress);
 };
