@@ -72,7 +72,8 @@ NORVANE_API ErrorCode ExtractCylinder(PCDataHandle& data, const CylinderOption& 
 
 /// How a circle is found among the points of a section.
 enum class CircleFittingType : int {
-    /// By votes over circles of all sizes and places, in steps of 0.01: bears the most stray points.
+    /// By votes over circles of all sizes and places, in steps of 0.01: bears the most stray points. For data
+    /// in metres; slow for anything wider than a few metres.
     Hough = 0,
     /// By votes of circles through three random points, in the same steps.
     RansacVote = 1,
@@ -262,8 +263,8 @@ enum class PrimitiveSurfaceType : int {
 /// times `radius` do. Radii of more than 6 units count as flat. Unknown when no other point is that near, and
 /// for data on disk. Failed, with `type` unchanged, for data of fewer than two points.
 ///
-/// Needs the curvatures that `CalcCurvatures` finds; when they are missing, the first call finds those of all
-/// points. The option, `user` and the callback have no effect.
+/// Uses the curvatures that `CalcCurvatures` finds; when they are missing, each call finds those of the
+/// points that count. The option, `user` and the callback have no effect.
 NORVANE_API ErrorCode QuadricShapeExtract(PCDataHandle& data, const Point3d& point, double radius,
                                           QuadricOption option, PrimitiveSurfaceType& type, void* user,
                                           IProgressCallback* callback);

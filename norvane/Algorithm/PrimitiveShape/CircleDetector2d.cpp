@@ -122,6 +122,7 @@ bool CircleDetector2d::HoughDetect()
     Circle best{};
     const auto radiusCount = static_cast<std::int64_t>((radii_.max - radii_.min) / step()) + 1;
     for (std::int64_t i = 0; i < radiusCount; ++i) {
+        if (progress != nullptr && progress->isCancelled()) return false;
         const double r = static_cast<double>(i) * step() + radii_.min;
         cells.vote(points, r);
         RyGePoint2d strongest;

@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "norvane/core/progress/Progress.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
 /// Finds one circle among points of the plane. Set the points, then call one of the four detectors: each
@@ -15,6 +16,8 @@ public:
     std::span<const RyGePoint2d> points;
     int quantisationFactor = 1;
     double quantisationUnit = 0.01;
+    /// Stops `HoughDetect`, which can take minutes, when it is cancelled. Null for none.
+    const Norvane::Ko::Progress* progress = nullptr;
 
     RyGePoint2d centre;
     double radius = 0.0;

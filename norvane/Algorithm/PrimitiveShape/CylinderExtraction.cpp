@@ -95,7 +95,8 @@ ErrorCode CylinderExtraction::ExtractSingle(const Points& points, const Normals&
         axis = FitAxis(points, normals);
     }
     if (progress.isCancelled()) return ErrorCode::Cancelled;
-    return axis && DetectCircle(points, *axis) ? ErrorCode::Success : ErrorCode::Failed;
+    if (axis && DetectCircle(points, *axis, progress)) return ErrorCode::Success;
+    return progress.isCancelled() ? ErrorCode::Cancelled : ErrorCode::Failed;
 }
 
 ErrorCode CylinderExtraction::ExtractMultiple(const Points& points, const Normals& normals,
@@ -116,13 +117,14 @@ ErrorCode CylinderExtraction::ExtractMultiple(const Points& points, const Normal
         for (std::size_t i = 0; i < points.size(); ++i) {
             if (map.PassesThrough(i, peaks[k].cell)) supporters.push_back(points[i]);
         }
-        DetectCircle(supporters, DirectionOfAngles({peaks[k].azimuth, peaks[k].polarAngle}));
+        DetectCircle(supporters, DirectionOfAngles({peaks[k].azimuth, peaks[k].polarAngle}), progress);
         stage.setProgress(static_cast<double>(k + 1) / static_cast<double>(peaks.size()));
     }
     return cylinders.empty() ? ErrorCode::Failed : ErrorCode::Success;
 }
 
-bool CylinderExtraction::DetectCircle(const std::vector<RyGePoint3d>& points, const RyGeVector3d& axis)
+bool CylinderExtraction::DetectCircle(const std::vector<RyGePoint3d>& points, const RyGeVector3d& axis,
+                                      const Progress& progress)
 {
     if (points.empty()) return false;
     // Near the first point the coordinates keep their digits.
@@ -136,6 +138,7 @@ bool CylinderExtraction::DetectCircle(const std::vector<RyGePoint3d>& points, co
     }
     CircleDetector2d detector;
     detector.points = section;
+    detector.progress = &progress;
     if (!RunDetector(detector, circleFittingType_)) return false;
 
     const ContiguousRange extent = LongestContiguousRange(heights, WidestGap(heights, detector.radius))

@@ -64,7 +64,7 @@ private:
     Norvane::Ko::ErrorCode ExtractMultiple(const Points& points, const Normals& normals,
                                            Norvane::Ko::Progress& progress);
     /// False when the points, seen along the axis, lie on no circle.
-    bool DetectCircle(const Points& points, const RyGeVector3d& axis);
+    bool DetectCircle(const Points& points, const RyGeVector3d& axis, const Norvane::Ko::Progress& progress);
 
     std::size_t instanceCount_ = 1;
     Norvane::Ko::CircleFittingType circleFittingType_ = Norvane::Ko::CircleFittingType::Algebraic;

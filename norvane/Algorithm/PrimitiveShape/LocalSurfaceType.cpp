@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "norvane/api/Shapes.h"
+#include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/operations/DataAccess.h"
 
 namespace Norvane::Ko {
@@ -23,13 +24,13 @@ PrimitiveSurfaceType ClassifyCurvaturePair(double k1, double k2)
 }
 
 /// The class of most neighbours of point `i`; of classes with as many, the first.
-PrimitiveSurfaceType ClassifyLocalSurface(PCDataBase& data, std::size_t i, double radius)
+PrimitiveSurfaceType ClassifyLocalSurface(PCDataDefault& data, std::size_t i, double radius)
 {
     std::vector<std::size_t> neighbours;
     data.getRadiusNeighbours(i, radius, neighbours);
     std::array<std::size_t, 5> counts = {};
-    for (const std::size_t k : neighbours)
-        ++counts[static_cast<int>(ClassifyCurvaturePair(data.maxCurvatureAt(k), data.minCurvatureAt(k)))];
+    for (const auto& [larger, smaller] : data.curvaturesOf(neighbours))
+        ++counts[static_cast<int>(ClassifyCurvaturePair(larger, smaller))];
     return static_cast<PrimitiveSurfaceType>(std::ranges::max_element(counts) - counts.begin());
 }
 
@@ -45,8 +46,9 @@ ErrorCode QuadricShapeExtract(PCDataHandle& handle, const Point3d& point, double
     if (!data->isIndexBuilt()) data->buildIndex(neighbourCount);
     const std::size_t nearest = data->getNearestPointIndex(point);
     if (nearest >= data->size()) return ErrorCode::Failed;
-    if (!data->hasCurvatures()) data->computeCurvatures();
-    type = ClassifyLocalSurface(*data, nearest, radiusFactor * radius);
+    auto* inMemory = dynamic_cast<PCDataDefault*>(data);
+    type = inMemory != nullptr ? ClassifyLocalSurface(*inMemory, nearest, radiusFactor * radius)
+                               : PrimitiveSurfaceType::Unknown;
     return ErrorCode::Success;
 }
 

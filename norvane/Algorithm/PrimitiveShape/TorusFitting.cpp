@@ -47,12 +47,19 @@ std::vector<RyGeVector3d> PrincipalDirs(const std::vector<RyGePoint3d>& points,
 
 bool TorusFitting::InitialEstimate()
 {
+    constexpr std::size_t fewPoints = 200;
     const std::vector<RyGePoint3d> drawn = PointsForEstimate(points());
     const auto spread = SpreadOfCurvedSurface(drawn);
     if (!spread) return false;
     TorusFitting trial;
     trial.SetData(drawn.data(), nullptr, drawn.size());
     std::vector<RyGeVector3d> axes = SpreadDirections(drawn, spread->centre);
+    if (drawn.size() <= fewPoints) {
+        // Their spread tells little of the axis: try between these directions, too.
+        const RyGeVector3d a = axes[0], b = axes[1], c = axes[2];
+        for (const RyGeVector3d& diagonal : {a + b, a - b, a + c, a - c, b + c, b - c})
+            axes.push_back(diagonal.normalized());
+    }
     if (trial.GaussMappingInit(PrincipalDirSelection::SmallerCurvature)) axes.push_back(trial.initialAxis_);
     const auto fitFrom = [&](const RyGeVector3d& axis) -> std::optional<TorusPrimitive> {
         if (!trial.startAlong(axis) || !trial.FaithfulFitting()) return std::nullopt;

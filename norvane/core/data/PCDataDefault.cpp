@@ -190,29 +190,50 @@ std::size_t PCDataDefault::getNearestPointIndex(const Point3d& q)
     return best.index;
 }
 
-bool PCDataDefault::computeCurvatures()
+double PCDataDefault::curvatureRadius()
 {
     constexpr double radiusInSpacings = 20.0;
+    return radiusInSpacings * getDensity(100, 6);
+}
+
+bool PCDataDefault::computeCurvatures()
+{
     return !points_.empty() && hasIndex() &&
-           computeCurvatures(radiusInSpacings * getDensity(100, 6), DummyProgress::instance()) ==
-               ErrorCode::Success;
+           computeCurvatures(curvatureRadius(), DummyProgress::instance()) == ErrorCode::Success;
+}
+
+std::vector<std::pair<double, double>> PCDataDefault::curvaturesOf(const std::vector<std::size_t>& indices)
+{
+    const double radius = hasCurvatures() ? 0.0 : curvatureRadius();
+    std::vector<RyGePoint3d> around;
+    std::vector<std::pair<double, double>> found;
+    for (const std::size_t i : indices) {
+        const Curvatures own = hasCurvatures() ? curvatures_[i] : findCurvatures(i, radius, around);
+        found.emplace_back(own.max, own.min);
+    }
+    return found;
 }
 
 ErrorCode PCDataDefault::computeCurvatures(double radius, Progress& progress)
 {
     std::vector<RyGePoint3d> around;
-    std::vector<Curvatures> curvatures = valueOfEachPlace(progress, [&](std::size_t i) -> Curvatures {
-        collectPointsWithin(i, radius, around);
-        detail::HeightFieldRecord field;
-        FitLocalHeightField(field, ToRyGePoint3d(points_[i]), around.data(), around.size(), nullptr);
-        ComputePrincipalCurvatures(field);
-        const RyGeVector3d& w = field.frame.w;
-        return {
-            field.k1, field.k2, {static_cast<float>(w.x), static_cast<float>(w.y), static_cast<float>(w.z)}};
-    });
+    std::vector<Curvatures> curvatures =
+        valueOfEachPlace(progress, [&](std::size_t i) { return findCurvatures(i, radius, around); });
     if (curvatures.empty()) return ErrorCode::Cancelled;
     curvatures_ = std::move(curvatures);
     return ErrorCode::Success;
+}
+
+/// From the points within `radius` of point `i`, which `around` has room for.
+PCDataDefault::Curvatures PCDataDefault::findCurvatures(std::size_t i, double radius,
+                                                        std::vector<RyGePoint3d>& around)
+{
+    collectPointsWithin(i, radius, around);
+    detail::HeightFieldRecord field;
+    FitLocalHeightField(field, ToRyGePoint3d(points_[i]), around.data(), around.size(), nullptr);
+    ComputePrincipalCurvatures(field);
+    const RyGeVector3d& w = field.frame.w;
+    return {field.k1, field.k2, {static_cast<float>(w.x), static_cast<float>(w.y), static_cast<float>(w.z)}};
 }
 
 /// The curvatures of a point as seen from the side of its normal. Until the normals are oriented, any side

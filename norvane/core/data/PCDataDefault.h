@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <memory>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 #include "norvane/api/PointData.h"
@@ -92,6 +93,9 @@ public:
     bool computeCurvatures() override;
     /// The same from the points within `radius` of each point.
     ErrorCode computeCurvatures(double radius, Progress& progress);
+    /// The larger and the smaller curvature of single points, seen from any side. Where the data has none
+    /// yet, it finds only these, and doesn't keep them.
+    std::vector<std::pair<double, double>> curvaturesOf(const std::vector<std::size_t>& indices);
     bool hasCurvatures() const override { return !curvatures_.empty(); }
     /// -1 while there are no curvatures.
     double maxCurvatureAt(std::size_t i) const override { return curvaturesAt(i).max; }
@@ -122,6 +126,8 @@ private:
     KNNProducer* ownIndex() const;
     Curvatures curvaturesAt(std::size_t i) const;
     void collectPointsWithin(std::size_t i, double radius, std::vector<RyGePoint3d>& out);
+    double curvatureRadius();
+    Curvatures findCurvatures(std::size_t i, double radius, std::vector<RyGePoint3d>& around);
     bool needsNormals(bool oriented) const { return !hasNormals() || (oriented && !normalsOriented_); }
     std::size_t neighboursForNormals();
     ErrorCode prepareBase(Progress& progress, std::size_t k);
