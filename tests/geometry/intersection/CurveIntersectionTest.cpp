@@ -11,6 +11,7 @@
 #include "norvane/geometry/curves/CurvePairs.h"
 #include "norvane/geometry/intersection/RyGeImpCurveCurveInt3d.h"
 #include "norvane/geometry/lines/Lines.h"
+#include "norvane/geometry/offset/RyGeImpOffsetCurve3d.h"
 #include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
 #include "norvane/geometry/splines/RyGeImpPolyline3d.h"
 
@@ -277,6 +278,21 @@ TEST(CurveIntersection, AnOffsetCrossesItselfWhereTheCurveIsTooNarrow)
     EXPECT_NEAR(list.getRecord(0).paramOther, x, 1e-8);
     EXPECT_LT(list.getRecord(0).point.distanceTo({0, 1.25, 0}), 1e-8);
     EXPECT_FALSE(Parabola().getOffsetSelfIntersections(-1.0, up, list));
+}
+
+TEST(CurveIntersection, AnOffsetSwingsAroundAHairpinInNextToNoTime)
+{
+    const std::vector<RyGePoint3d> points = {{0, 0, 0}, {5, 0, 0}, {6, 0.01, 0}, {0, 0.01, 0}};
+    const RyGeImpNurbCurve3d hairpin(points);
+    const RyGeImpOffsetCurve3d offset(hairpin, up, -1.0);
+    double tip = 0.0;
+    ASSERT_TRUE(hairpin.extremeParamAlong({1, 0, 0}, tip));
+    const double x = hairpin.evalPoint(tip).x + 0.5;
+    IntersectionRecordList list;
+    offset.getIntersectionsWithCurve(RyGeSegment3d({x, -3, 0}, {x, 3, 0}), up, list);
+    ASSERT_EQ(list.recordCount(), 2);
+    for (int i = 0; i < 2; ++i)
+        EXPECT_NEAR(std::abs(list.getRecord(i).point.y), std::sqrt(0.75), 0.02);
 }
 
 TEST(CurveIntersection, ObjectFollowsItsCurves)
