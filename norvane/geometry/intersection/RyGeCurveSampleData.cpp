@@ -1,8 +1,41 @@
 #include "norvane/geometry/intersection/RyGeCurveSampleData.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "norvane/geometry/curves/CurveSampling.h"
 
 using namespace Norvane::Ko::detail;
+
+namespace {
+
+/// Whether more happens between two neighbouring samples than they tell: the curve turns sharply there or
+/// gets farther than its speed at both of them allows. `step` is the way from one to the next in the
+/// parameter.
+bool HidesATurn(const SampleList& samples, int dimension, int first, int last, double step)
+{
+    constexpr double mostTurn = 0.5;  // the cosine
+    constexpr double mostHaste = 2.0;
+    for (int node = first; node != last; node = samples.next(node)) {
+        const int next = samples.next(node);
+        const std::span<const double> a = samples.node(node), b = samples.node(next);
+        double ab = 0.0, aa = 0.0, bb = 0.0, way = 0.0;
+        for (int k = 0; k < dimension; ++k) {
+            const int slope = dimension + k;
+            ab += a[slope] * b[slope];
+            aa += a[slope] * a[slope];
+            bb += b[slope] * b[slope];
+            way += (b[k] - a[k]) * (b[k] - a[k]);
+        }
+        // At the ends, which may be cusps, rounding decides in which of two senses the curve runs.
+        if (node == first || next == last) ab = std::abs(ab);
+        const double farthest = mostHaste * step;
+        if (ab < mostTurn * std::sqrt(aa * bb) || way > farthest * farthest * std::max(aa, bb)) return true;
+    }
+    return false;
+}
+
+}  // namespace
 
 RyGeCurveSampleData::RyGeCurveSampleData(const RyGeImpCurve3d& curve, const RyGeInterval& interval,
                                          const SampleFrame& frame)
@@ -40,6 +73,13 @@ void RyGeCurveSampleData::sample(const RyGeImpCurve3d& curve, std::span<const do
     SampleCurveToList(curve, at, ends.front(), ends.back(), frame_.dimension, samples, node.first,
                       SampleList::none);
     node.last = samples.tail();
+    constexpr int mostRefinements = 5;
+    double step = (ends.back() - ends.front()) / (samples.countNodes(node.first, node.last) - 1);
+    for (int i = 0; i < mostRefinements; ++i, step *= 0.5) {
+        if (!HidesATurn(samples, frame_.dimension, node.first, node.last, step)) break;
+        SampleCurveToList(curve, at, ends.front(), ends.back(), frame_.dimension, samples, node.first,
+                          node.last);
+    }
     node.middle = samples.middleNode(node.first, node.last);
 }
 

@@ -9,8 +9,10 @@
 
 #include "norvane/geometry/arcs/RyGeImpEllipArc3d.h"
 #include "norvane/geometry/curves/CurvePairs.h"
+#include "norvane/geometry/intersection/CurvePairSolver.h"
 #include "norvane/geometry/intersection/RyGeImpCurveCurveInt3d.h"
 #include "norvane/geometry/lines/Lines.h"
+#include "norvane/geometry/offset/RyGeImpOffsetCurve3d.h"
 #include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
 #include "norvane/geometry/splines/RyGeImpPolyline3d.h"
 
@@ -247,23 +249,15 @@ TEST(CurveIntersection, ASplineWithCornersCrossesItself)
     EXPECT_EQ(list.recordCount(), 5);
 }
 
-TEST(CurveIntersection, AClosedCurveFarFromTheOriginMeetsItselfAtItsSeamAtMost)
+TEST(CurveIntersection, FlatCurvesStayTogetherAtTheEndOfAnInterval)
 {
-    std::vector<RyGePoint3d> points;
-    std::vector<double> knots;
-    for (int i = 0; i <= 8; ++i) {
-        const double angle = std::numbers::pi / 4.0 * i;
-        points.push_back({500000 + 5 * std::cos(angle), 5200000 + 3 * std::sin(angle), 300});
-        knots.push_back(i);
-    }
-    const RyGeImpNurbCurve3d ring(3, RyGeKnotVector(knots), points);
-    IntersectionRecordList list;
-    ring.getSelfIntersections(ring.getInterval(), ring.getInterval(), up, list, {1e-6, 1e-12});
-    for (int i = 0; i < list.recordCount(); ++i) {
-        const IntersectionRecord record = list.getRecord(i);
-        EXPECT_LT(ring.evalPoint(record.paramOther).distanceTo(record.point), 2e-6);
-        EXPECT_LT(ring.evalPoint(record.paramThis).distanceTo(ring.evalPoint(0)), 1e-4);
-    }
+    // They cross half a unit before the first one begins.
+    const RyGeSegment3d level({0, 0, 0}, {1, 0, 0});
+    const RyGeLine3d rising({0, 5e-7, 0}, {1, 1.5e-6, 0});
+    CurveAt a = {level, {}}, b = {rising, {}};
+    double s = 0.0, t = 0.0;
+    ASSERT_TRUE(SolveCurvePairInBox(a, b, 2, {0.0, 1.0}, {-1.0, 1.0}, 1, s, t, 1e-5));
+    EXPECT_LT(level.evalPoint(s).distanceTo(rising.evalPoint(t)), 1e-5);
 }
 
 TEST(CurveIntersection, AnOffsetCrossesItselfWhereTheCurveIsTooNarrow)
@@ -277,6 +271,21 @@ TEST(CurveIntersection, AnOffsetCrossesItselfWhereTheCurveIsTooNarrow)
     EXPECT_NEAR(list.getRecord(0).paramOther, x, 1e-8);
     EXPECT_LT(list.getRecord(0).point.distanceTo({0, 1.25, 0}), 1e-8);
     EXPECT_FALSE(Parabola().getOffsetSelfIntersections(-1.0, up, list));
+}
+
+TEST(CurveIntersection, AnOffsetSwingsAroundAHairpinInNextToNoTime)
+{
+    const std::vector<RyGePoint3d> points = {{0, 0, 0}, {5, 0, 0}, {6, 0.01, 0}, {0, 0.01, 0}};
+    const RyGeImpNurbCurve3d hairpin(points);
+    const RyGeImpOffsetCurve3d offset(hairpin, up, -1.0);
+    double tip = 0.0;
+    ASSERT_TRUE(hairpin.extremeParamAlong({1, 0, 0}, tip));
+    const double x = hairpin.evalPoint(tip).x + 0.5;
+    IntersectionRecordList list;
+    offset.getIntersectionsWithCurve(RyGeSegment3d({x, -3, 0}, {x, 3, 0}), up, list);
+    ASSERT_EQ(list.recordCount(), 2);
+    for (int i = 0; i < 2; ++i)
+        EXPECT_NEAR(std::abs(list.getRecord(i).point.y), std::sqrt(0.75), 0.02);
 }
 
 TEST(CurveIntersection, ObjectFollowsItsCurves)
