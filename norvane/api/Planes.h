@@ -37,12 +37,14 @@ struct Plane {
     /// A point of the plane, and its unit normal, of either sign.
     Point3d centre;
     Vector3d normal;
-    /// Points along the rim, in space.
+    /// Points along the rim, in space: the corners of a polygon for the hulls, else in no order. What runs
+    /// around the plane is then `curves`.
     std::vector<Point3d> boundaryPoints;
     /// 4 x 4 matrix, row by row, that takes (x, y, 0, 1) of `curves` to the point in space; all 0 without a
     /// boundary.
     double frame[16] = {};
-    /// The lines and arcs of the rim in the coordinates of the plane.
+    /// The lines and arcs of the rim in the coordinates of the plane, one after the other where `closed`
+    /// is 1. A long side may come as several lines.
     std::vector<CurveRecord2d> curves;
     /// 1 when lines and arcs were found that close up, else 0; always 0 for the boundary modes 1 to 4.
     unsigned char closed = 0;
@@ -73,7 +75,7 @@ struct AutoPlaneOption {
     double polyhedronFactor3 = 3.0 * defaults::distanceFactor;
     /// Edges: whether rims of planes are drawn into the corners in which edges meet.
     bool polyhedronFlag = true;
-    /// See `PlaneDetectOption`.
+    /// See `PlaneDetectOption`. `AutoExtractPlane` takes 3 and 4 for 0.
     int boundaryMode = 0;
     /// Without effect.
     double boundaryFactor = defaults::boundaryFactor;
@@ -123,8 +125,9 @@ struct PlaneResult {
 struct PlaneEdge {};
 
 /// Finds all planes of a scan and appends them to the result, the largest first. The same data gives the same
-/// planes. Failed when there is none, InvalidInput for fewer than 4 points, Cancelled when the callback asked
-/// to stop; nothing is appended then. `edges` stays as it is.
+/// planes. Noise of more than half the distance that the option allows splits planes: allow three deviations.
+/// Failed when there is none, InvalidInput for fewer than 4 points, Cancelled when the callback asked to
+/// stop; nothing is appended then. `edges` stays as it is.
 NORVANE_API ErrorCode DetectPlanes(PCDataHandle& data, const PlaneDetectOption& option, PlaneResult& result,
                                    std::vector<PlaneEdge>& edges, IProgressCallback* callback);
 
@@ -168,6 +171,7 @@ struct BoundaryOption {
 NORVANE_API BoundaryOption defaultBoundaryOption();
 
 struct PlaneBoundary {
+    /// The corners of a polygon for the hulls, else the points along the rim, in no order.
     std::vector<Point3d> boundaryPoints;
 };
 

@@ -147,11 +147,14 @@ std::size_t PCDataStream::getNearestPointIndex(const Point3d& q)
 
 double PCDataStream::getDensity(std::size_t samples, std::size_t k)
 {
-    if (size() == 0 || k == 0) return 0.0;
+    if (size() < 2 || k == 0) return 0.0;
+    if (size() == 2) return ToRyGePoint3d(pointAt(0)).distanceTo(ToRyGePoint3d(pointAt(1)));
+    // As in memory, a point counts as its own nearest one.
+    const std::size_t count = std::min(k, size() - 1);
     return detail::SampledSpacing(size(), samples, k, [&](std::size_t sample) {
         const Point3d p = pointAt(sample);
         found_.clear();
-        tree_.search(p, k, found_);
+        tree_.search(p, count, found_, true);
         double sum = 0.0;
         for (const KdPoint& neighbour : found_)
             sum += ToRyGePoint3d(p).distanceTo(ToRyGePoint3d(neighbour));

@@ -272,17 +272,6 @@ CurvePoint RyGeImpCurve3d::getClosestPointToPoint(const RyGePoint3d& point, cons
     return ClosestPointToObject(*this, FootAtPoint(point), tol);
 }
 
-std::vector<double> RyGeImpCurve3d::getStretches() const
-{
-    const RyGeInterval interval = getInterval();
-    std::vector<double> ends = {interval.lower};
-    for (const double corner : getBreakParams()) {
-        if (corner > ends.back() && corner < interval.upper) ends.push_back(corner);
-    }
-    ends.push_back(interval.upper);
-    return ends;
-}
-
 bool RyGeImpCurve3d::getPerpendicularFoot(const RyGePoint3d& point, double& param, const RyGeTol& tol) const
 {
     const FootFunction footOn = FootAtPoint(point);

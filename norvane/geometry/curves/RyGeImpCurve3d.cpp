@@ -158,3 +158,14 @@ bool RyGeImpCurve3d::overlapsCurve(const RyGeImpCurve3d& other, bool& sameDirect
     sameDirection = true;
     return isEqualTo(other, tol);
 }
+
+std::vector<double> RyGeImpCurve3d::getStretches() const
+{
+    const RyGeInterval interval = getInterval();
+    std::vector<double> ends = {interval.lower};
+    for (const double corner : getBreakParams()) {
+        if (corner > ends.back() && corner < interval.upper) ends.push_back(corner);
+    }
+    ends.push_back(interval.upper);
+    return ends;
+}

@@ -91,7 +91,7 @@ public:
     RyGePoint3d evalPointBelow(double param, std::span<RyGeVector3d> derivs) const;
     RyGePoint3d evalPointAbove(double param, std::span<RyGeVector3d> derivs) const;
 
-    // Closest points.
+    // Closest points: ClosestPoints.cpp.
 
     virtual CurvePoint getClosestPointToPoint(const RyGePoint3d& point,
                                               const RyGeTol& tol = RyGeDefaultTol) const;
@@ -112,7 +112,8 @@ public:
     }
     double distanceToSurface(const RyGeImpSurface& surface, const RyGeTol& tol = RyGeDefaultTol) const;
 
-    // The same as seen along a direction, in which distances don't count. Without a direction they do.
+    // The same as seen along a direction, in which distances don't count; without a direction they do:
+    // CurveProjections.cpp.
 
     CurvePoint getProjectedClosestPointToPoint(const RyGePoint3d& point, const RyGeVector3d& direction,
                                                const RyGeTol& tol = RyGeDefaultTol) const;
@@ -157,7 +158,7 @@ public:
     /// runs downwards there and the ray crosses the rest of it an even number of times, otherwise 1.
     int rayParityFromCurvePoint() const;
 
-    // Shape.
+    // Shape: CurveMeasures.cpp and CurveSamples.cpp.
 
     virtual bool isClosed(const RyGeTol& tol = RyGeDefaultTol) const;
     /// Asked `asCarrier`, an arc is periodic even when it is no full turn.
@@ -218,8 +219,9 @@ public:
     /// one can tell how the curve runs from a few places on each.
     virtual std::vector<double> getStretches() const;
 
-    // Intersections. Each function replaces the list and answers whether it then holds anything. `normal`
-    // tells the sides of the curves apart; the zero vector stands for the normal of their common plane.
+    // Intersections: CurveIntersections.cpp. Each function replaces the list and answers whether it then
+    // holds anything. `normal` tells the sides of the curves apart; the zero vector stands for the normal of
+    // their common plane.
 
     virtual bool getIntersectionsWithCurve(const RyGeImpCurve3d& other, const RyGeVector3d& normal,
                                            IntersectionRecordList& list,
@@ -233,8 +235,8 @@ public:
                                             IntersectionRecordList& list,
                                             const RyGeTol& tol = RyGeDefaultTol) const;
 
-    // Offsets, in the plane with the given normal. A positive distance leads to the left, as seen against the
-    // normal.
+    // Offsets: CurveOffsets.cpp and JoinedOffsets.cpp in offset/. They lie in the plane with the given
+    // normal. A positive distance leads to the left, as seen against the normal.
 
     virtual CurveOffset makeOffsetCurve(double distance, const RyGeVector3d& normal,
                                         OffsetCorner corner = OffsetCorner::arc,

@@ -239,3 +239,18 @@ bool RyGeImpLinearEnt3d::overlapsCurve(const RyGeImpCurve3d& other, bool& sameDi
     sameDirection = direction_.dotProduct(line.direction_) > 0.0;
     return true;
 }
+
+std::unique_ptr<RyGeImpEntity3d> RyGeImpLinearEnt3d::projectOnPlane(const RyGeImpPlanarEnt& plane,
+                                                                    const RyGeVector3d& direction,
+                                                                    const RyGeTol& tol) const
+{
+    if (direction.isPerpendicularWithin(PlaneNormal(plane))) return nullptr;
+    const RyGePoint3d origin = origin_.projectAlong(plane, direction);
+    if (isPoint(tol) || direction.isParallelWithin(direction_, tol))
+        return std::make_unique<RyGeImpPosition3d>(origin);
+    const RyGeMatrix3d projection = RyGeMatrix3d::makeParallelProjection(plane, direction);
+    auto line = std::make_unique<RyGeImpLinearEnt3d>(origin, projection * direction_, interval_.boundedBelow,
+                                                     interval_.boundedAbove);
+    line->setInterval(interval_, false);
+    return line;
+}

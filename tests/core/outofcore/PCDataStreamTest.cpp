@@ -15,6 +15,7 @@
 #include <tuple>
 #include <vector>
 
+#include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/operations/DataAccess.h"
 #include "norvane/core/progress/Progress.h"
 #include "tests/support/FileSizeLimit.h"
@@ -210,9 +211,30 @@ TEST_F(PCDataStreamTest, SpacingAndScale)
     for (int i = 0; i < 10'000; ++i)
         grid[i] = {i % 100 * 1.0, i / 100 * 1.0, 0.0};
     ASSERT_EQ(create(handle, grid), ErrorCode::Success);
-    EXPECT_DOUBLE_EQ(handle.getDensity(100, 1), 1.0);
+    // The point itself is the first of the neighbours.
     EXPECT_EQ(handle.getDensity(100, 0), 0.0);
-    EXPECT_GT(handle.getDensity(1000, 5), 1.0) << "the fifth neighbour lies across";
+    EXPECT_EQ(handle.getDensity(100, 1), 0.0);
+    EXPECT_DOUBLE_EQ(handle.getDensity(100, 2), 0.5);
+    EXPECT_GT(handle.getDensity(1000, 6), 5.0 / 6.0) << "the fifth other one lies across";
+}
+
+TEST_F(PCDataStreamTest, SpacingIsThatOfTheSamePointsInMemory)
+{
+    std::vector<Point3d> scan = RandomPoints(3000);
+    const std::vector<Point3d> twice(scan.begin(), scan.begin() + 1000);
+    scan.insert(scan.end(), twice.begin(), twice.end());
+    const std::vector<Point3d> few = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {5, 5, 5}};
+    for (const std::size_t count : {2, 3, 4, 0}) {
+        const std::vector<Point3d> points = count == 0 ? scan : std::vector(few.begin(), few.begin() + count);
+        ASSERT_EQ(create(handle, points), ErrorCode::Success);
+        for (const std::size_t k : {2, 5, 10}) {
+            SCOPED_TRACE(testing::Message() << points.size() << " points, " << k << " neighbours");
+            // The samples are other ones, as the points are numbered anew.
+            const double inMemory = PCDataDefault(points).getDensity(20000, k);
+            EXPECT_NEAR(handle.getDensity(20000, k), inMemory, 0.02 * inMemory);
+        }
+        PCDataFactory::getFactory().destroyPCData(handle);
+    }
 }
 
 TEST_F(PCDataStreamTest, OneNameForSeveral)
