@@ -6,6 +6,7 @@
 #include <memory>
 #include <numbers>
 
+#include "norvane/Algorithm/PrimitiveShape/CylinderFitting.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderSums.h"
 #include "norvane/core/data/PCDataDefault.h"
@@ -33,18 +34,23 @@ struct CylinderTolerance {
     }
 };
 
-enum class Start { Afresh, FromShape };
-
-/// Fits the cylinder to its points; leaves it alone when that fails.
-bool Fit(CylinderCandidate& candidate, Start start, bool withRange = false)
+/// Fits a cylinder to the few points of a sample. False when they determine none.
+bool FitSample(CylinderCandidate& sample)
 {
-    CylinderPrimitive primitive;
-    if (start == Start::FromShape) primitive = CylinderPrimitive(candidate.shape);
-    primitive.SetInitType(CynFitInitType::NormalCovariance);
-    const std::unique_ptr<const PrimitiveShape> fit(primitive.LSFit2(
-        candidate.points.data(), candidate.points.size(), candidate.normals.data(), withRange));
-    if (fit) candidate.shape = primitive.shape;
-    return fit != nullptr;
+    CylinderFitting fitter;
+    fitter.SetData(sample.points.data(), sample.normals.data(), sample.size());
+    if (!fitter.NormalCovarianceInit() || !fitter.Refine()) return false;
+    sample.shape = fitter.cylinder;
+    return true;
+}
+
+/// Fits the cylinder to its points, starting from what it is; leaves it alone when that fails.
+bool Refit(CylinderCandidate& candidate, bool withRange = false)
+{
+    CylinderPrimitive primitive(candidate.shape);
+    if (!FitRegion(primitive, candidate, withRange)) return false;
+    candidate.shape = primitive.shape;
+    return true;
 }
 
 class AutoCylinderDetectHandle {
@@ -53,10 +59,10 @@ public:
         : points_(data.getPoints()),
           normals_(data.getNormals()),
           option_(option),
-          tolerance_{2.0 * spacing, cosOf20Degrees}
+          tolerance_{2.0 * spacing, cosOf20Degrees},
+          cellSize_(20.0 * spacing)
     {
-        constexpr double spacingsPerCell = 20.0;
-        grid_.BuildGrid(data, spacingsPerCell * spacing);
+        grid_.BuildGrid(data, cellSize_);
     }
 
     ErrorCode detectAll(std::vector<CylinderCandidate>& found, Progress& progress)
@@ -67,11 +73,12 @@ public:
             if (ticker.tick(static_cast<std::uint64_t>(column))) return ErrorCode::Cancelled;
             for (int k = 0; k < grid_.GetSizeZ(); ++k) {
                 const PCXYZSpace::Place place = {column / grid_.GetSizeY(), column % grid_.GetSizeY(), k};
-                CylinderCandidate candidate;
-                if (!findSeed(cellAt(place), candidate)) continue;
-                const ErrorCode grown = grow(place, candidate, progress);
-                if (grown == ErrorCode::Cancelled) return grown;
-                if (grown == ErrorCode::Success && complete(candidate)) found.push_back(std::move(candidate));
+                // What bends a little may come first: the rest of the cell can still hold a cylinder.
+                for (CylinderCandidate candidate; findSeed(cellAt(place), candidate); candidate = {}) {
+                    const ErrorCode grown = grow(place, candidate, progress);
+                    if (grown == ErrorCode::Cancelled) return grown;
+                    if (grown == ErrorCode::Success && complete(candidate)) keep(std::move(candidate), found);
+                }
             }
         }
         return ErrorCode::Success;
@@ -103,10 +110,14 @@ private:
     bool addPoints(PCIndexGrid& cell, Growth& growth) const;
     bool complete(CylinderCandidate& candidate) const;
     bool verify(CylinderCandidate& candidate) const;
+    bool isPartOf(const CylinderCandidate& candidate, const CylinderCandidate& cylinder) const;
+    void keep(CylinderCandidate candidate, std::vector<CylinderCandidate>& found) const;
+
     const std::vector<Point3d>& points_;
     const std::vector<Vector3d>& normals_;
     const AutoCylinderOption& option_;
     CylinderTolerance tolerance_;
+    double cellSize_;
     PCXYZSpace grid_;
 };
 
@@ -120,12 +131,10 @@ bool AutoCylinderDetectHandle::findSeed(PCIndexGrid& cell, CylinderCandidate& se
     if (count < fewestPoints) return false;
 
     std::vector<Point3d> hostPoints;
-    std::vector<RyGePoint3d> points;
-    std::vector<RyGeVector3d> normals;
+    SurfaceRegion all;
     for (int i : cell.GetPtIndices()) {
         hostPoints.push_back(points_[i]);
-        points.push_back(ToRyGePoint3d(points_[i]));
-        normals.push_back(ToRyGeVector3d(normals_[i]));
+        all.append(static_cast<std::size_t>(i), ToRyGePoint3d(points_[i]), ToRyGeVector3d(normals_[i]));
     }
     PCDataDefault data(std::move(hostPoints));
     const double spacing = data.getDensity(count, 6);
@@ -142,18 +151,15 @@ bool AutoCylinderDetectHandle::findSeed(PCIndexGrid& cell, CylinderCandidate& se
 
         const auto gather = [&](const std::vector<std::size_t>& positions) {
             CylinderCandidate gathered;
-            for (std::size_t i : positions) {
-                gathered.points.push_back(points[i]);
-                gathered.normals.push_back(normals[i]);
-            }
+            for (std::size_t i : positions)
+                gathered.append(all, i);
             return gathered;
         };
         CylinderCandidate sample = gather(neighbours);
         const auto isInlier = [&](std::size_t i) {
-            return tolerance_.accepts(sample.shape, points[i], normals[i]);
+            return tolerance_.accepts(sample.shape, all.points[i], all.normals[i]);
         };
-        if (!Fit(sample, Start::Afresh) || !hasValidRadius(sample.shape) ||
-            !std::ranges::all_of(neighbours, isInlier))
+        if (!FitSample(sample) || !hasValidRadius(sample.shape) || !std::ranges::all_of(neighbours, isInlier))
             continue;
 
         inliers.clear();
@@ -163,13 +169,17 @@ bool AutoCylinderDetectHandle::findSeed(PCIndexGrid& cell, CylinderCandidate& se
         if (inliers.size() <= best.size()) continue;
         CylinderCandidate proposal = gather(inliers);
         proposal.shape = sample.shape;
-        if (!Fit(proposal, Start::FromShape)) continue;
+        if (!Refit(proposal) || !hasValidRadius(proposal.shape)) {
+            // A wall, which only looked bent around the sample: its other points needn't be tried.
+            for (const std::size_t i : inliers)
+                tried[i] = true;
+            continue;
+        }
         seed = std::move(proposal);
         best = inliers;
         if (best.size() == count) break;
     }
-    if (best.empty() || static_cast<int>(best.size()) < option_.minVoxelPoints || !hasValidRadius(seed.shape))
-        return false;
+    if (best.empty() || static_cast<int>(best.size()) < option_.minVoxelPoints) return false;
     cell.RemoveAt(best);
     return true;
 }
@@ -235,8 +245,7 @@ bool AutoCylinderDetectHandle::addPoints(PCIndexGrid& cell, Growth& growth) cons
         const RyGePoint3d p = ToRyGePoint3d(points_[indices[position]]);
         const RyGeVector3d normal = ToRyGeVector3d(normals_[indices[position]]);
         if (!tolerance_.accepts(candidate.shape, p, normal)) continue;
-        candidate.points.push_back(p);
-        candidate.normals.push_back(normal);
+        candidate.append(static_cast<std::size_t>(indices[position]), p, normal);
         growth.sums.add(p);
         accepted.push_back(position);
         if (++growth.pointsSinceFit <= option_.cylinderCount) continue;
@@ -255,7 +264,7 @@ bool AutoCylinderDetectHandle::complete(CylinderCandidate& candidate) const
     const double support = std::floor(
         std::min(option_.minPoints, static_cast<double>(points_.size()) * option_.minSizePercent * 0.01));
     if (option_.filterSmall && pointCount <= support) return false;
-    Fit(candidate, Start::FromShape);
+    Refit(candidate);
     return hasValidRadius(candidate.shape) && verify(candidate);
 }
 
@@ -268,16 +277,45 @@ bool AutoCylinderDetectHandle::verify(CylinderCandidate& candidate) const
     kept.shape = candidate.shape;
     for (std::size_t i = 0; i < candidate.points.size(); ++i) {
         if (!close.accepts(candidate.shape, candidate.points[i], candidate.normals[i])) continue;
-        kept.points.push_back(candidate.points[i]);
-        kept.normals.push_back(candidate.normals[i]);
+        kept.append(candidate, i);
     }
     const double outliers = static_cast<double>(candidate.points.size() - kept.points.size());
     if (outliers / static_cast<double>(candidate.points.size()) >= option_.cylinderValue5) return false;
 
-    Fit(kept, Start::FromShape, true);
+    Refit(kept, true);
     candidate.shape = kept.shape;
     const double turn = candidate.shape.endAngle - candidate.shape.startAngle;
-    return (turn < 0.0 ? turn + 2.0 * std::numbers::pi : turn) >= std::numbers::pi * option_.cylinderValue4;
+    return (turn < 0.0 ? turn + 2.0 * std::numbers::pi : turn) >= std::numbers::pi * option_.cylinderValue4 &&
+           IsCylinder(CylinderPrimitive(candidate.shape), kept);
+}
+
+/// Whether the candidate is a part of the cylinder: points that its growth left behind.
+bool AutoCylinderDetectHandle::isPartOf(const CylinderCandidate& candidate,
+                                        const CylinderCandidate& cylinder) const
+{
+    constexpr double cosOf5Degrees = 0.9961946980917455;
+    const PrimitiveShapesNS::Cylinder &part = candidate.shape, &whole = cylinder.shape;
+    const double gap = std::abs((part.axisPoint - whole.axisPoint).dotProduct(whole.axis)) -
+                       0.5 * (part.length + whole.length);
+    if (std::abs(part.axis.dotProduct(whole.axis)) < cosOf5Degrees || gap > cellSize_) return false;
+    std::size_t shared = 0;
+    for (std::size_t i = 0; i < candidate.size(); ++i)
+        shared += tolerance_.accepts(whole, candidate.points[i], candidate.normals[i]);
+    return 2 * shared >= candidate.size();
+}
+
+/// Adds a cylinder to those found, or its points to the one that it is a part of.
+void AutoCylinderDetectHandle::keep(CylinderCandidate candidate, std::vector<CylinderCandidate>& found) const
+{
+    const auto whole = std::ranges::find_if(
+        found, [&](const CylinderCandidate& cylinder) { return isPartOf(candidate, cylinder); });
+    if (whole == found.end()) {
+        found.push_back(std::move(candidate));
+        return;
+    }
+    for (std::size_t i = 0; i < candidate.size(); ++i)
+        whole->append(candidate, i);
+    Refit(*whole, true);
 }
 
 }  // namespace

@@ -3,17 +3,16 @@
 #include <vector>
 
 #include "norvane/Algorithm/PrimitiveShape/PrimitiveShapes.h"
+#include "norvane/Algorithm/PrimitiveShape/SurfaceGrowing.h"
 #include "norvane/api/PointData.h"
 #include "norvane/api/Shapes.h"
 #include "norvane/core/progress/Progress.h"
 
 namespace Norvane::Ko::detail {
 
-/// A cylinder and the points of the scan that lie on it, with their normals.
-struct CylinderCandidate {
+/// A cylinder and the points of the scan that lie on it.
+struct CylinderCandidate : SurfaceRegion {
     PrimitiveShapesNS::Cylinder shape;
-    std::vector<RyGePoint3d> points;
-    std::vector<RyGeVector3d> normals;
 };
 
 /// Finds all cylinders among points with normals: looks for a small one in each cell of a grid, and lets it

@@ -34,6 +34,15 @@ std::vector<RyGePoint3d> PointsForEstimate(std::span<const RyGePoint3d> points);
 /// surface of revolution is mostly near one of them.
 std::vector<RyGeVector3d> SpreadDirections(std::span<const RyGePoint3d> points, const RyGePoint3d& centre);
 
+/// What the fit of a cylinder makes small, for points at the distance d from its axis.
+enum class CylinderResidual {
+    /// (d^2 - r^2) / 2 r, which is nearly the distance from the surface.
+    Distance,
+    /// d^2 - r^2. Leads to the cylinder also from an axis that leaves it, where the distances lead to a huge
+    /// one; but it favours small radii, wherever the points lie.
+    Square,
+};
+
 /// Runs `fit` from each start axis and answers the surface that lies nearest to the points: a fit can end at
 /// one that is only better than those around it. `fit` answers a primitive if there is one.
 template <class Fit>

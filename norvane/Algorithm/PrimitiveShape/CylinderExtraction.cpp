@@ -61,6 +61,16 @@ std::optional<RyGeVector3d> FitAxis(const PointRegion& region)
     return fitter.cylinder.axis;
 }
 
+/// How far apart along the axis points may lie and still belong together: two spacings of points that lie all
+/// around the cylinder.
+double WidestGap(const std::vector<double>& heights, double radius)
+{
+    constexpr double least = 0.02;
+    const auto [lowest, highest] = std::ranges::minmax(heights);
+    const double surface = 2.0 * std::numbers::pi * radius * (highest - lowest);
+    return std::max(least, 2.0 * std::sqrt(surface / static_cast<double>(heights.size())));
+}
+
 }  // namespace
 
 ErrorCode CylinderExtraction::Extract(const PointRegion& region, Progress& progress)
@@ -128,8 +138,8 @@ bool CylinderExtraction::DetectCircle(const std::vector<RyGePoint3d>& points, co
     detector.points = section;
     if (!RunDetector(detector, circleFittingType)) return false;
 
-    const ContiguousRange extent =
-        LongestContiguousRange(heights).value_or(ContiguousRange{heights.front(), 0.0});
+    const ContiguousRange extent = LongestContiguousRange(heights, WidestGap(heights, detector.radius))
+                                       .value_or(ContiguousRange{heights.front(), 0.0});
     PrimitiveShapesNS::Cylinder& cylinder = cylinders.emplace_back();
     cylinder.radius = detector.radius;
     cylinder.axis = frame.w;

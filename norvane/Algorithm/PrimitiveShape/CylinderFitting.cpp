@@ -58,6 +58,49 @@ bool SetFromNormalLines(std::span<const RyGePoint3d> points, std::span<const RyG
     return true;
 }
 
+/// Turns the axis until the points, seen along it, lie best on a circle. Leaves the length open.
+std::optional<CylinderPrimitive> TurnAxis(std::span<const RyGePoint3d> points, const PointSpread& spread,
+                                          const RyGeVector3d& start, CylinderResidual residual)
+{
+    const AxisFitFrame frame(points, spread, spread.centre, start);
+    std::vector<RyGePoint2d> section(points.size());
+    RyGePoint2d centre;
+    double radius = 0.0;
+    const auto distancesFromCircle = [&](std::span<const double> x, std::span<double> residuals) {
+        const PlaneFrame across({}, DirectionAngles{x[0], x[1]});
+        for (std::size_t i = 0; i < section.size(); ++i)
+            section[i] = across.project(frame.points()[i]);
+        if (!FitCircle2d(section, centre, radius)) return false;
+        const double scale = residual == CylinderResidual::Distance ? 0.5 / radius : 1.0;
+        for (std::size_t i = 0; i < section.size(); ++i)
+            residuals[i] = scale * ((section[i] - centre).lengthSquared() - radius * radius);
+        return true;
+    };
+    double x[2] = {AxisFitFrame::startLine[0], AxisFitFrame::startLine[1]};
+    if (!MinimiseSquares(distancesFromCircle, section.size(), tolerance, x)) return std::nullopt;
+    const PlaneFrame across({}, DirectionAngles{x[0], x[1]});
+    PrimitiveShapesNS::Cylinder cylinder;
+    cylinder.axisPoint = frame.toWorld(across.lift(centre));
+    cylinder.axis = frame.directionToWorld(across.w);
+    cylinder.radius = radius * frame.size();
+    return CylinderPrimitive(cylinder);
+}
+
+/// The cylinder nearest to the points that a fit finds from one of the axes.
+std::optional<CylinderPrimitive> NearestCylinder(std::span<const RyGePoint3d> points,
+                                                 const PointSpread& spread,
+                                                 std::span<const RyGeVector3d> axes)
+{
+    std::vector<RyGeVector3d> starts(axes.begin(), axes.end());
+    for (const RyGeVector3d& axis : axes) {
+        if (const auto rough = TurnAxis(points, spread, axis, CylinderResidual::Square))
+            starts.push_back(rough->shape.axis);
+    }
+    return NearestFit(points, starts, [&](const RyGeVector3d& axis) {
+        return TurnAxis(points, spread, axis, CylinderResidual::Distance);
+    });
+}
+
 }  // namespace
 
 bool CylinderFitting::Estimate(CynFitInitType method)
@@ -120,36 +163,28 @@ bool CylinderFitting::GaussMappingInit()
     // The normals of few or noisy points may have their peak anywhere.
     std::vector<RyGeVector3d> axes = SpreadDirections(points(), spread->centre);
     axes.push_back(initial.axis);
-    const auto fitFrom = [this](const RyGeVector3d& axis) -> std::optional<CylinderPrimitive> {
-        initial.axis = axis;
-        if (!FaithfulFitting()) return std::nullopt;
-        return CylinderPrimitive(cylinder);
-    };
-    if (const auto nearest = NearestFit(points(), axes, fitFrom)) initial.axis = nearest->shape.axis;
+    if (const auto nearest = NearestCylinder(points(), *spread, axes)) initial.axis = nearest->shape.axis;
     return true;
 }
 
 bool CylinderFitting::FaithfulFitting()
 {
+    const std::vector<RyGePoint3d> drawn = PointsForEstimate(points());
+    const auto spread = SpreadOfCurvedSurface(drawn);
+    if (!spread) return false;
+    const auto nearest = NearestCylinder(drawn, *spread, {&initial.axis, 1});
+    if (!nearest) return false;
+    initial.axis = nearest->shape.axis;
+    return Refine();
+}
+
+bool CylinderFitting::Refine()
+{
     const auto spread = SpreadOfCurvedSurface(points());
     if (!spread) return false;
-    const AxisFitFrame frame(points(), *spread, spread->centre, initial.axis);
-    std::vector<RyGePoint2d> section(points().size());
-    RyGePoint2d centre;
-    double radius = 0.0;
-    const auto distancesFromCircle = [&](std::span<const double> x, std::span<double> residuals) {
-        const PlaneFrame across({}, DirectionAngles{x[0], x[1]});
-        for (std::size_t i = 0; i < section.size(); ++i)
-            section[i] = across.project(frame.points()[i]);
-        if (!FitCircle2d(section, centre, radius)) return false;
-        for (std::size_t i = 0; i < section.size(); ++i)
-            residuals[i] = (section[i] - centre).lengthSquared() - radius * radius;
-        return true;
-    };
-    double x[2] = {AxisFitFrame::startLine[0], AxisFitFrame::startLine[1]};
-    if (!MinimiseSquares(distancesFromCircle, section.size(), tolerance, x)) return false;
-    const PlaneFrame across({}, DirectionAngles{x[0], x[1]});
-    setCylinder(frame.toWorld(across.lift(centre)), frame.directionToWorld(across.w), radius * frame.size());
+    const auto refined = TurnAxis(points(), *spread, initial.axis, CylinderResidual::Distance);
+    if (!refined) return false;
+    setCylinder(refined->shape.axisPoint, refined->shape.axis, refined->shape.radius);
     return true;
 }
 

@@ -26,6 +26,8 @@ public:
 
     /// Turns the axis until the points, seen along it, lie best on a circle.
     bool FaithfulFitting() override;
+    /// The same in less time, from an axis that is nearly right: for a cylinder that got more points.
+    bool Refine();
     /// Turns and moves the axis and keeps the radius, which a few points on a narrow strip don't determine.
     /// False for fewer than 6 points.
     bool FaithfulFitting_SmallSet();

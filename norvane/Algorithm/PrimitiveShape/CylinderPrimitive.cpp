@@ -36,10 +36,10 @@ bool CylinderPrimitive::ShapeFit(const RyGePoint3d* points, std::size_t count, c
     fitter.SetData(points, normals, count);
     if (fitted) {
         fitter.initial = shape;
-    } else if (!fitter.Estimate(initType_)) {
+        if (!fitter.Refine()) return false;
+    } else if (!fitter.Estimate(initType_) || !fitter.FaithfulFitting()) {
         return false;
     }
-    if (!fitter.FaithfulFitting()) return false;
     if (range) fitter.EstimateRange();
     shape = fitter.cylinder;
     return true;

@@ -100,13 +100,13 @@ void CylinderSums::add(const RyGePoint3d& p)
     count_ += 1.0;
 }
 
-bool CylinderSums::refit(PrimitiveShapesNS::Cylinder& cylinder) const
+/// Turns the axis until the points, seen along it, lie best on a circle.
+std::optional<CylinderSums::Fit> CylinderSums::turnAxis(const TermMatrix& root, DirectionAngles axis,
+                                                        CylinderResidual residual) const
 {
     constexpr double tolerance = 1e-10;
-    const TermMatrix root = RootOf(products_);
     const RyGeVector3d mean = {products_[1][0] / count_, products_[2][0] / count_, products_[3][0] / count_};
-    RyGePoint2d centre;
-    double radius = 0.0;
+    Fit fit;
     const auto distancesFromCircle = [&](std::span<const double> angles, std::span<double> residuals) {
         const PlaneFrame across({}, DirectionAngles{angles[0], angles[1]});
         const RyGePoint2d centroid = {across.u.dotProduct(mean), across.v.dotProduct(mean)};
@@ -116,23 +116,41 @@ bool CylinderSums::refit(PrimitiveShapesNS::Cylinder& cylinder) const
         const CircleMoments moments = {Dot(sx, sx) / count_, Dot(sy, sy) / count_, Dot(sx, sy) / count_,
                                        Dot(sx, sz) / count_, Dot(sy, sz) / count_, Dot(sz, sz) / count_};
         RyGeVector2d offset;
-        if (!FitCircleToMoments(moments, offset, radius)) return false;
-        centre = centroid + offset;
-        const Terms one = {offset.lengthSquared() - radius * radius};
-        const Terms distance = z + (-2.0 * offset.x) * x + (-2.0 * offset.y) * y + one;
-        std::ranges::copy(Spread(root, distance), residuals.begin());
+        if (!FitCircleToMoments(moments, offset, fit.radius)) return false;
+        fit.onAxis = across.lift(centroid + offset);
+        const Terms one = {offset.lengthSquared() - fit.radius * fit.radius};
+        const double scale = residual == CylinderResidual::Distance ? 0.5 / fit.radius : 1.0;
+        const Terms distance =
+            Spread(root, scale * (z + (-2.0 * offset.x) * x + (-2.0 * offset.y) * y + one));
+        fit.squares = Dot(distance, distance);
+        std::ranges::copy(distance, residuals.begin());
         return true;
     };
-    const RyGeVector3d axis = {cylinder.axis.dotProduct(axes_[0]), cylinder.axis.dotProduct(axes_[1]),
-                               cylinder.axis.dotProduct(axes_[2])};
-    const DirectionAngles start = AnglesOfDirection(axis);
-    double angles[2] = {start.azimuth, start.polarAngle};
-    if (!MinimiseSquares(distancesFromCircle, termCount, tolerance, angles)) return false;
+    double angles[2] = {axis.azimuth, axis.polarAngle};
+    if (!MinimiseSquares(distancesFromCircle, termCount, tolerance, angles)) return std::nullopt;
+    fit.axis = {angles[0], angles[1]};
+    return fit;
+}
 
-    const PlaneFrame across({}, DirectionAngles{angles[0], angles[1]});
-    cylinder.radius = radius;
-    cylinder.axisPoint = toWorld(across.lift(centre));
-    cylinder.axis = directionToWorld(across.w);
+bool CylinderSums::refit(PrimitiveShapesNS::Cylinder& cylinder) const
+{
+    constexpr double suspiciousGrowth = 2.0;
+    const TermMatrix root = RootOf(products_);
+    const DirectionAngles start =
+        AnglesOfDirection({cylinder.axis.dotProduct(axes_[0]), cylinder.axis.dotProduct(axes_[1]),
+                           cylinder.axis.dotProduct(axes_[2])});
+    std::optional<Fit> nearest = turnAxis(root, start, CylinderResidual::Distance);
+    if (!nearest || nearest->radius > suspiciousGrowth * cylinder.radius) {
+        const auto rough = turnAxis(root, start, CylinderResidual::Square);
+        const auto other =
+            rough ? turnAxis(root, rough->axis, CylinderResidual::Distance) : std::optional<Fit>();
+        if (other && !(nearest && nearest->squares <= other->squares)) nearest = other;
+    }
+    if (!nearest) return false;
+
+    cylinder.radius = nearest->radius;
+    cylinder.axisPoint = toWorld(nearest->onAxis);
+    cylinder.axis = directionToWorld(DirectionOfAngles(nearest->axis));
     const auto [azimuth, polarAngle] = AnglesOfDirection(cylinder.axis);
     cylinder.azimuth = azimuth;
     cylinder.polarAngle = polarAngle;

@@ -2,7 +2,9 @@
 
 #include <array>
 #include <cstddef>
+#include <optional>
 
+#include "norvane/Algorithm/PrimitiveShape/AxisFit.h"
 #include "norvane/Algorithm/PrimitiveShape/PrimitiveShapes.h"
 
 namespace Norvane::Ko::detail {
@@ -30,6 +32,14 @@ public:
     using TermMatrix = std::array<Terms, 10>;
 
 private:
+    /// A cylinder in the coordinates of the sums, and the sum of its squared residuals.
+    struct Fit {
+        DirectionAngles axis;
+        RyGePoint3d onAxis;
+        double radius = 0.0, squares = 0.0;
+    };
+    std::optional<Fit> turnAxis(const TermMatrix& root, DirectionAngles axis,
+                                CylinderResidual residual) const;
     RyGePoint3d toWorld(const RyGePoint3d& p) const;
     RyGeVector3d directionToWorld(const RyGeVector3d& v) const;
 

@@ -1,12 +1,7 @@
 #include "norvane/Algorithm/PrimitiveShape/QuadricSurfacePropagate.h"
 
-#include <algorithm>
-#include <initializer_list>
 #include <numeric>
 
-#include "norvane/Algorithm/PrimitiveShape/ConePrimitive.h"
-#include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
-#include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
 #include "norvane/platform/RuntimeRandom.h"
 
 using namespace Norvane::Ko::detail;
@@ -69,28 +64,12 @@ std::unique_ptr<PrimitiveShape> QuadricSurfacePropagate::Grow(FreePoints& points
     return FitRegion(*prototype_, region_, options_.computeExtent);
 }
 
-namespace {
-
-/// Whether the cylinder is only a band of another surface: of a tank's end, a reducer or an elbow.
-bool IsBandOfOther(const Primitive& cylinder, const SurfaceRegion& region)
-{
-    SpherePrimitive sphere;
-    ConePrimitive cone;
-    TorusPrimitive torus;
-    const std::initializer_list<Primitive*> others = {&sphere, &cone, &torus};
-    return std::ranges::any_of(others, [&](Primitive* other) {
-        return FitRegion(*other, region) && IsClearlyNearer(*other, cylinder, region);
-    });
-}
-
-}  // namespace
-
 Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(const QSDetectSetup& setup, PCDataBase* data,
                                                           std::vector<PrimitiveShape*>& shapes,
                                                           Progress& progress)
 {
     constexpr int mostFailures = 10;
-    constexpr std::size_t cylinder = 4, mostPointsOfRemnants = 300;
+    constexpr std::size_t mostPointsOfRemnants = 300;
     const ProgressTicker completion(progress, 1);
     if (data == nullptr || setup.prototype == nullptr) return ErrorCode::InvalidInput;
     const SurfaceTolerance tolerance = {setup.options.distanceTolerance,
@@ -109,9 +88,9 @@ Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(const QSDetectSetup& s
             ++failures;
         } else if ((shape = worker.Grow(points, seed, progress))) {
             failures = 0;
-            if (setup.prototype->Identifier() == cylinder && worker.region_.size() > mostPointsOfRemnants &&
-                IsClearlyCurved(*setup.prototype, worker.region_) &&
-                !IsBandOfOther(*setup.prototype, worker.region_))
+            const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(setup.prototype);
+            if (cylinder != nullptr && worker.region_.size() > mostPointsOfRemnants &&
+                IsCylinder(*cylinder, worker.region_))
                 shapes.push_back(shape.release());
         }
         if (progress.isCancelled()) return ErrorCode::Cancelled;

@@ -1,11 +1,18 @@
 #include "norvane/Algorithm/PrimitiveShape/SurfaceGrowing.h"
 
+#include <algorithm>
 #include <bit>
 #include <cmath>
+#include <cstddef>
+#include <initializer_list>
+#include <numbers>
 #include <numeric>
 #include <utility>
 
+#include "norvane/Algorithm/PrimitiveShape/ConePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
+#include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
+#include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
 #include "norvane/core/numeric/RandomDraws.h"
 
 namespace Norvane::Ko::detail {
@@ -32,13 +39,55 @@ float ShareOffSurface(const Primitive& surface, const SurfaceRegion& region,
     return static_cast<float>(off) / static_cast<float>(region.size());
 }
 
+/// Up to 1,000 points from all over the region: enough to tell surfaces apart.
+SurfaceRegion ExcerptOf(const SurfaceRegion& region)
+{
+    constexpr std::size_t mostPoints = 1000;
+    if (region.size() <= mostPoints) return region;
+    SurfaceRegion excerpt;
+    for (std::size_t i = 0; i < mostPoints; ++i) {
+        const std::size_t first = i * region.size() / mostPoints, next = (i + 1) * region.size() / mostPoints;
+        excerpt.append(region, first + FirstDraws<mostPoints>()[i] % (next - first));
+    }
+    return excerpt;
+}
+
+/// The largest part of the region along the axis, without what lies apart from it: stray points, and bands of
+/// other surfaces that the cylinder strings together.
+SurfaceRegion MainPart(const SurfaceRegion& region, const PrimitiveShapesNS::Cylinder& cylinder)
+{
+    constexpr double widestGap = 0.1;  // as a share of the whole length
+    std::vector<std::pair<double, std::size_t>> heights;
+    for (std::size_t i = 0; i < region.size(); ++i)
+        heights.emplace_back((region.points[i] - cylinder.axisPoint).dotProduct(cylinder.axis), i);
+    std::ranges::sort(heights);
+    const double gap = widestGap * (heights.back().first - heights.front().first);
+    std::size_t start = 0, bestStart = 0, bestEnd = 0;
+    for (std::size_t k = 0; k < heights.size(); ++k) {
+        if (k > 0 && heights[k].first - heights[k - 1].first > gap) start = k;
+        if (k + 1 - start > bestEnd - bestStart) {
+            bestStart = start;
+            bestEnd = k + 1;
+        }
+    }
+    SurfaceRegion part;
+    for (std::size_t k = bestStart; k < bestEnd; ++k)
+        part.append(region, heights[k].second);
+    return part;
+}
+
+/// Whether the region lies clearly nearer to `surface` than to `other`.
+bool IsClearlyNearer(const Primitive& surface, const Primitive& other, const SurfaceRegion& region)
+{
+    constexpr double clearly = 1.2;
+    return SumOfDistances(other, region.points) > clearly * SumOfDistances(surface, region.points);
+}
+
 }  // namespace
 
 void FreePoints::append(std::size_t i, SurfaceRegion& region) const
 {
-    region.indices.push_back(i);
-    region.points.push_back(pointAt(i));
-    region.normals.push_back(normalAt(i));
+    region.append(i, pointAt(i), normalAt(i));
 }
 
 GrowingRegion FreePoints::startAt(std::size_t seed)
@@ -139,16 +188,38 @@ double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& 
     });
 }
 
-bool IsClearlyNearer(const Primitive& surface, const Primitive& other, const SurfaceRegion& region)
-{
-    constexpr double clearly = 1.2;
-    return SumOfDistances(other, region.points) > clearly * SumOfDistances(surface, region.points);
-}
-
 bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region)
 {
+    const SurfaceRegion excerpt = ExcerptOf(region);
     PlanePrimitive plane;
-    return !FitRegion(plane, region) || IsClearlyNearer(surface, plane, region);
+    return !FitRegion(plane, excerpt) || IsClearlyNearer(surface, plane, excerpt);
+}
+
+bool LiesAround(const CylinderPrimitive& cylinder, const std::vector<RyGePoint3d>& points, double angle)
+{
+    const PrimitiveShapesNS::Cylinder& shape = cylinder.shape;
+    RyGeVector3d sum;
+    for (const RyGePoint3d& p : points) {
+        const RyGeVector3d v = p - shape.axisPoint;
+        sum += (v - v.dotProduct(shape.axis) * shape.axis).normalized();
+    }
+    // The directions from the axis, spread over an arc, have a mean of this length.
+    const double meanOfArc = std::sin(0.5 * angle) / (0.5 * angle);
+    return sum.length() < meanOfArc * static_cast<double>(points.size());
+}
+
+bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
+{
+    constexpr double leastTurn = std::numbers::pi / 6.0;
+    const SurfaceRegion excerpt = MainPart(ExcerptOf(region), cylinder.shape);
+    if (!LiesAround(cylinder, excerpt.points, leastTurn) || !IsClearlyCurved(cylinder, excerpt)) return false;
+    SpherePrimitive sphere;
+    ConePrimitive cone;
+    TorusPrimitive torus;
+    const std::initializer_list<Primitive*> others = {&sphere, &cone, &torus};
+    return std::ranges::none_of(others, [&](Primitive* other) {
+        return FitRegion(*other, excerpt) && IsClearlyNearer(*other, cylinder, excerpt);
+    });
 }
 
 std::size_t DrawFrom(std::vector<std::size_t>& list)

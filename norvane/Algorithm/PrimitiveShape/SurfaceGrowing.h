@@ -5,6 +5,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/Primitive.h"
 #include "norvane/api/PointData.h"
 #include "norvane/core/data/NeighbourCountScope.h"
@@ -27,6 +28,17 @@ struct SurfaceRegion {
     std::vector<RyGeVector3d> normals;
 
     std::size_t size() const { return indices.size(); }
+    void append(std::size_t index, const RyGePoint3d& point, const RyGeVector3d& normal)
+    {
+        indices.push_back(index);
+        points.push_back(point);
+        normals.push_back(normal);
+    }
+    /// Appends the `i`th point of another region.
+    void append(const SurfaceRegion& other, std::size_t i)
+    {
+        append(other.indices[i], other.points[i], other.normals[i]);
+    }
 };
 
 /// The part of a scan that a growing surface has taken.
@@ -118,12 +130,17 @@ bool GrowSurface(FreePoints& points, std::size_t seed, Primitive& surface, const
 
 double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& points);
 
-/// Whether the region lies clearly nearer to `surface` than to `other`.
-bool IsClearlyNearer(const Primitive& surface, const Primitive& other, const SurfaceRegion& region);
-
 /// Whether the region lies clearly nearer to `surface` than to any plane. Parts of walls often fit a curved
 /// surface, too.
 bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region);
+
+/// Whether the points lie around more than `angle` radians of the cylinder. Flat things, such as walls, fit
+/// huge ones.
+bool LiesAround(const CylinderPrimitive& cylinder, const std::vector<RyGePoint3d>& points, double angle);
+
+/// Whether a region to which the cylinder was fitted is one: it lies around more than 30 degrees, no plane
+/// fits about as well, and it is no band of a tank's end, a reducer or an elbow.
+bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region);
 
 /// Takes one element, each with equal probability, out of a list whose order doesn't matter.
 std::size_t DrawFrom(std::vector<std::size_t>& list);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <optional>
 #include <utility>
 
@@ -18,6 +19,9 @@ namespace {
 
 constexpr std::size_t planeIdentifier = 2, coneIdentifier = 5;
 
+/// What the scanner sees of a pipe, at least, and what a sample of a wide one holds.
+constexpr double leastTurn = std::numbers::pi / 6.0, leastTurnOfSample = std::numbers::pi / 36.0;
+
 /// In metres. Fitted to other surfaces, a torus often comes out larger than any elbow of a pipe.
 constexpr double largestTorusRadius = 1.0;
 
@@ -26,13 +30,13 @@ bool IsWide(const TorusPrimitive& torus)
     return torus.shape.majorRadius > largestTorusRadius;
 }
 
-/// False for what no pipe looks like: a wall fits a cylinder of some kilometres, and where a pipe narrows,
-/// the hole of a thick ring fits it.
-bool CanBePipe(const Primitive& surface)
+/// False for what no pipe looks like: a wall fits a huge cylinder, and where a pipe narrows, the hole of a
+/// thick ring fits it. The points lie around more than `leastTurn` radians of a pipe.
+bool CanBePipe(const Primitive& surface, const SurfaceRegion& region, double leastTurn)
 {
-    constexpr double largestCylinderRadius = 10.0, tightestBend = 1.3;
+    constexpr double tightestBend = 1.3;
     if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface))
-        return cylinder->shape.radius <= largestCylinderRadius;
+        return LiesAround(*cylinder, region.points, leastTurn);
     const auto* torus = dynamic_cast<const TorusPrimitive*>(&surface);
     return torus == nullptr || (torus->shape.minorRadius <= largestTorusRadius &&
                                 torus->shape.majorRadius >= tightestBend * torus->shape.minorRadius);
@@ -95,7 +99,9 @@ std::vector<CandidateShape> QuadricSegment::GenerateCandidates(const SurfaceRegi
                                       static_cast<float>(0.98 * tolerance_.normalThreshold)};
     std::vector<CandidateShape> candidates;
     for (Primitive* prototype : prototypes_) {
-        if (!FitSample(*prototype, sample, roughly, mostBad) || !CanBePipe(*prototype)) continue;
+        if (!FitSample(*prototype, sample, roughly, mostBad) ||
+            !CanBePipe(*prototype, sample, leastTurnOfSample))
+            continue;
         double score = SumOfDistances(*prototype, sample.points);
         if (prototype->Identifier() == coneIdentifier) score *= coneHandicap;
         if (std::isfinite(score)) candidates.push_back({prototype, score});
@@ -176,7 +182,8 @@ bool QuadricSegment::GrowCandidate(FreePoints& points, std::size_t seed, Primiti
     const bool isGrown =
         (torus != nullptr ? GrowElbow(points, seed, *torus, tolerance_, region, progress)
                           : GrowSurface(points, seed, surface, tolerance_, region, progress)) &&
-        CanBePipe(surface) && (surface.Identifier() == planeIdentifier || IsClearlyCurved(surface, region));
+        CanBePipe(surface, region, leastTurn) &&
+        (surface.Identifier() == planeIdentifier || IsClearlyCurved(surface, region));
     if (!isGrown) points.release(region);
     return isGrown;
 }
@@ -200,12 +207,10 @@ void QuadricSegment::RefineElbows(std::vector<FoundSurface>& surfaces) const
             const RyGeVector3d& n = surface.region.normals[i];
             if (std::ranges::any_of(cylinders, [&](const auto& c) { return LiesOn(c, p, n, tolerance_); }))
                 continue;
-            own.indices.push_back(surface.region.indices[i]);
-            own.points.push_back(p);
-            own.normals.push_back(n);
+            own.append(surface.region, i);
         }
         TorusPrimitive torus(elbow->record);
         if (own.size() < fewestPoints || !(surface.shape = FitRegion(torus, own, true))) return true;
-        return !CanBePipe(torus) || IsWide(torus);
+        return !CanBePipe(torus, own, leastTurn) || IsWide(torus);
     });
 }

@@ -106,9 +106,8 @@ std::optional<ArcRange> EstimateCylinderArcRange(std::span<const RyGePoint3d> po
     return EstimateCircleArcRange(section, centre, radius);
 }
 
-std::optional<ContiguousRange> LongestContiguousRange(std::vector<double>& values)
+std::optional<ContiguousRange> LongestContiguousRange(std::vector<double>& values, double widestGap)
 {
-    constexpr double widestGap = 0.02;
     std::sort(values.begin(), values.end());
     if (values.size() < 2) return std::nullopt;
     ContiguousRange longest = {values.front(), 0.0};

@@ -37,8 +37,8 @@ struct ContiguousRange {
     double first, extent;
 };
 
-/// The widest group of values whose neighbours lie at most 0.02 apart. Sorts `values`; none for fewer than
-/// two.
-std::optional<ContiguousRange> LongestContiguousRange(std::vector<double>& values);
+/// The widest group of values whose neighbours lie at most `widestGap` apart. Sorts `values`; none for fewer
+/// than two.
+std::optional<ContiguousRange> LongestContiguousRange(std::vector<double>& values, double widestGap);
 
 }  // namespace Norvane::Ko::detail

@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "norvane/api/Shapes.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "tests/support/Scenes.h"
+#include "tests/support/TestData.h"
 
 namespace Norvane::Ko {
 namespace {
@@ -53,6 +55,73 @@ TEST(DetectCylinders, FindsThePipesOfARoomOnce)
     EXPECT_EQ(result.cylinders.size(), std::size(pipes));
 }
 
+TEST(DetectCylinders, HalfAPipeWithNoiseComesOnce)
+{
+    constexpr double spacing = 0.01;
+    for (const unsigned seed : {1, 2, 3, 4, 5, 6}) {
+        const double radius = 0.04 + 0.02 * seed;
+        Scene scene(spacing, 0.3 * spacing, seed);
+        scene.addCylinder({0, 0, 0}, {0.3, 0.2, 0.8}, radius);
+        std::vector<Point3d> seen = scene.hostPoints();
+        std::erase_if(seen, [](const Point3d& p) { return 0.2 * p.x - 0.3 * p.y < 0.0; });
+        TestData data(seen);
+        CylinderResult result;
+        ASSERT_EQ(DetectCylinders(data.handle, defaultAutoCylinderOption(), result, nullptr),
+                  ErrorCode::Success);
+        ASSERT_EQ(result.cylinders.size(), 1u) << seed;
+        EXPECT_NEAR(result.cylinders[0].radius, radius, 0.03 * radius);
+    }
+}
+
+TEST(DetectCylinders, SameInEveryUnitAndPlace)
+{
+    Scene scene(0.03, 0.002);
+    scene.addCylinder({1, 1, 0}, {0, 0, 2}, 0.15);
+    scene.addCylinder({0.1, 0.4, 1.5}, {1.8, 0, 0}, 0.08);
+    scene.addSphere({1.5, 1.6, 0.6}, 0.3);
+    scene.addBox({0, 0, 0}, {2, 2, 2});
+    scene.shuffle();
+    struct Case {
+        const char* what;
+        double unit;
+        Vector3d origin;
+    };
+    const Case cases[] = {{"metres", 1, {0, 0, 0}},
+                          {"millimetres", 1000, {0, 0, 0}},
+                          {"survey coordinates", 1, {500000, 5200000, 300}}};
+    for (const auto& [what, unit, origin] : cases) {
+        SCOPED_TRACE(what);
+        std::vector<Point3d> points = scene.hostPoints();
+        for (Point3d& p : points)
+            p = {origin.x + unit * p.x, origin.y + unit * p.y, origin.z + unit * p.z};
+        TestData data(points);
+        AutoCylinderOption option = defaultAutoCylinderOption();
+        option.cylinderValue1 *= unit;
+        CylinderResult result;
+        ASSERT_EQ(DetectCylinders(data.handle, option, result, nullptr), ErrorCode::Success);
+        ASSERT_EQ(result.cylinders.size(), 2u);
+        std::ranges::sort(result.cylinders, {}, &Cylinder::radius);
+        EXPECT_NEAR(result.cylinders[0].radius, 0.08 * unit, 0.001 * unit);
+        EXPECT_NEAR(result.cylinders[0].length, 1.8 * unit, 0.05 * unit);
+        EXPECT_NEAR(result.cylinders[1].radius, 0.15 * unit, 0.001 * unit);
+        EXPECT_NEAR(result.cylinders[1].length, 2.0 * unit, 0.05 * unit);
+    }
+}
+
+TEST(DetectCylinders, BandsOfOtherSurfacesAreNone)
+{
+    Scene scene(0.02, 0.001);
+    // A cylinder would also string the two balls together.
+    scene.addSphere({0, 0, 1}, 0.3);
+    scene.addSphere({0.8, 0, 1}, 0.3);
+    scene.addCone({2, 0, 0}, {0, 0, 0.5}, 0.35, 0.15);
+    scene.addTorus({4, 0, 0}, {0, 0, 1}, {0.5, 0, 0}, 0.15);
+    TestData data(scene.hostPoints());
+    CylinderResult result;
+    EXPECT_EQ(DetectCylinders(data.handle, defaultAutoCylinderOption(), result, nullptr), ErrorCode::Success);
+    EXPECT_TRUE(result.cylinders.empty());
+}
+
 TEST(DetectCylinders, NothingToFind)
 {
     Scene scene(0.05, 0.001);
@@ -71,6 +140,20 @@ TEST(DetectCylinders, NothingToFind)
     EXPECT_EQ(DetectCylinders(empty, option, result, nullptr), ErrorCode::InvalidInput);
     EXPECT_EQ(DetectCylinders(coinciding, option, result, nullptr), ErrorCode::InvalidInput);
     EXPECT_EQ(result.cylinders.size(), 1u);
+}
+
+TEST(DetectCylinders, SectionOfFewPointsInAnyUnit)
+{
+    for (const double unit : {1.0, 1000.0}) {
+        Scene scene(0.06 * unit, 0.002 * unit);
+        scene.addCylinder({0, 0, 0}, {0, 0, 2 * unit}, 0.3 * unit);
+        TestData data(scene.hostPoints());
+        Cylinder cylinder;
+        ASSERT_EQ(ExtractCylinder_Multiple(data.handle, defaultCylinderExtractOption(), cylinder, nullptr),
+                  ErrorCode::Success);
+        EXPECT_NEAR(cylinder.length, 2.0 * unit, 0.05 * unit);
+        EXPECT_NEAR(cylinder.axisPoint.z, 1.0 * unit, 0.05 * unit);
+    }
 }
 
 TEST(DetectCylinders, ExtractCylinderFromItsSection)

@@ -280,6 +280,19 @@ TEST(ExtractShapes, FewNoisyPointsOfASmallPart)
     }
 }
 
+TEST(ExtractShapes, NoCylinderIsNearerThanTheOneFitted)
+{
+    constexpr double noise = 0.03;
+    ShapeSampler sampler(3);
+    for (int i = 0; i < 100; ++i) {
+        PrimitiveShapesNS::Cylinder cylinder =
+            MakeCylinder(RyGeOrigin3d + 10.0 * sampler.direction(), sampler.direction(), 1.0, 2.0);
+        cylinder.endAngle = 30 * degree;
+        const std::vector<RyGePoint3d> points = sampler.sample(cylinder, 60, noise).points;
+        EXPECT_LE(DistanceFromCylinder(points), RmsDistance(cylinder, points)) << i;
+    }
+}
+
 TEST(ExtractShapes, PlaneWithItsRim)
 {
     // A tilted rectangle with sides of 4.9 and 2.45 and its normal.

@@ -60,12 +60,12 @@ TEST(ArcRange, NothingCovered)
 TEST(ArcRange, LongestContiguousRange)
 {
     std::vector<double> values = {0.52, 0, 0.51, 0.01, 0.5};
-    const auto range = LongestContiguousRange(values);
+    const auto range = LongestContiguousRange(values, 0.02);
     ASSERT_TRUE(range);
     EXPECT_DOUBLE_EQ(range->first, 0.5);
     EXPECT_NEAR(range->extent, 0.02, 1e-12);
     values.resize(1);
-    EXPECT_FALSE(LongestContiguousRange(values));
+    EXPECT_FALSE(LongestContiguousRange(values, 0.02));
 }
 
 }  // namespace
