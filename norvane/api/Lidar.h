@@ -266,8 +266,10 @@ struct RoadFeatureResult {
 };
 
 /// Finds roads where the ground is a band between things that stand on it, or between places without points,
-/// with their edges or curbs. Classifies the points as `GroundFilteringEx` does. `InvalidInput` for an empty
-/// handle, and when `sigma` is larger than half the scan is wide or long. Success also when there is no road.
+/// with their edges or curbs. Classifies the points, also in the records of the data, in tiles of 5 m: most
+/// of a wide roof counts as ground. Run `GroundFilteringEx` afterwards where later operations need the
+/// ground. `InvalidInput` for an empty handle, and when `sigma` is larger than half the scan is wide or long.
+/// Success also when there is no road.
 NORVANE_API ErrorCode RoadNetworkFilteringEx(PCDataHandle& handle, const RoadNetworkFilterOption& option,
                                              RoadFeatureResult& result, IProgressCallback* callback);
 

@@ -99,9 +99,11 @@ public:
     ErrorCode refine(double blockSide, const GroundFilterOption& option, Progress& progress)
     {
         constexpr std::size_t tooFewSeeds = 4;
-        // Later levels are more lenient, to find the rises that the outline cut off.
-        const double seedTolerance = (patches_.empty() ? 1.0 : 2.0) * groundThickness;
-        selectSeeds(blockSide);
+        // Later levels are more lenient, to find the rises that the outline cut off. A plane can't follow
+        // these: it would only tilt.
+        const bool isLenient = !patches_.empty() && option.predictResiduals;
+        const double seedTolerance = (isLenient ? 2.0 : 1.0) * groundThickness;
+        selectSeeds(blockSide, (isLenient ? 3.0 : 2.0) * blockSide * groundThickness);
         isInterpolated_ = seeds_.size() > tooFewSeeds;
         if (!isInterpolated_) return ErrorCode::Success;
         return moveCornersToGround({option.cellSize, option.predictResiduals, seedTolerance}, progress);
@@ -130,8 +132,9 @@ public:
     }
 
 private:
-    /// Groups the cells to blocks. Each gets a patch, and a seed if any of its points may be ground.
-    void selectSeeds(double blockSide)
+    /// Groups the cells to blocks. Each gets a patch, and a seed if any of its points lies no higher than
+    /// `highestSeed` above the surface found before.
+    void selectSeeds(double blockSide, double highestSeed)
     {
         const std::vector<Patch> formerPatches = std::exchange(patches_, {});
         seeds_.clear();
@@ -146,7 +149,7 @@ private:
         for (const FilledCells::Cell& block : blocks.cells()) {
             const Patch* former =
                 formerPatches.empty() ? nullptr : &formerPatches[patchOfCell_[block.points.front()]];
-            const PCPoint* seed = findSeed(block.points, former, blockSide);
+            const PCPoint* seed = findSeed(block.points, former, highestSeed);
             hasSeed_.push_back(seed != nullptr);
             if (seed != nullptr) seeds_.push_back(ToRyGePoint3d(seed->position));
             for (const std::uint32_t cell : block.points)
@@ -157,9 +160,8 @@ private:
 
     /// The lowest point of some cells; null when all lie far above the surface found before. Points up there
     /// are marked at once: their heights remain if the tile is given up later.
-    const PCPoint* findSeed(Indices cells, const Patch* former, double blockSide) const
+    const PCPoint* findSeed(Indices cells, const Patch* former, double highestSeed) const
     {
-        const double highestSeed = 3.0 * blockSide * groundThickness;
         const PCPoint* seed = nullptr;
         for (const std::uint32_t cell : cells) {
             for (const std::uint32_t i : cells_.cells()[cell].points) {

@@ -9,16 +9,6 @@ namespace Norvane::Ko::detail {
 
 namespace {
 
-/// Rows or columns of a raster, from the first one, in which lines are looked for. They are judged by the
-/// quarter they are in: one that is hardly wider than a line of this `sigma` shows none.
-int SearchedLength(int size, double sigma)
-{
-    const auto isWideEnough = [sigma](int length) { return sigma <= (length - 1) / 2; };
-    const int quarter = (size + 3) / 4;
-    if (!isWideEnough(quarter)) return 0;
-    return isWideEnough(size - 3 * quarter) ? size : 3 * quarter;
-}
-
 /// Codes of one cell from the derivatives there. The line runs where the image is brightest, or darkest,
 /// across it.
 LinePointCodes CodesOf(const SmoothedDerivatives& image, int column, LINE_MODE mode)
@@ -60,20 +50,15 @@ ErrorCode DetectLinePoints(const Raster<unsigned char>& image, double sigma, LIN
     found.points = Raster<LinePointCodes>(image.rows(), image.columns());
     if (wantGradient) found.gradient = Raster<std::uint16_t>(image.rows(), image.columns(), 1);
 
-    const int rows = SearchedLength(image.rows(), sigma);
-    const int columns = SearchedLength(image.columns(), sigma);
-    if (rows == 0 || columns == 0) return ErrorCode::Success;
     SmoothedDerivatives derivatives(image, sigma);
     for (int row = 0; row < image.rows(); ++row) {
         if (ticker.tick(row)) return ErrorCode::Cancelled;
         derivatives.computeRow(row);
-        if (row < rows) {
-            for (int column = derivatives.begin(); column < std::min(columns, derivatives.end()); ++column)
-                found.points[row][column] = CodesOf(derivatives, column, mode);
+        for (int column = derivatives.begin(); column < derivatives.end(); ++column) {
+            found.points[row][column] = CodesOf(derivatives, column, mode);
+            if (wantGradient)
+                found.gradient[row][column] = GradientCode(derivatives.r[column], derivatives.c[column]);
         }
-        if (!wantGradient) continue;
-        for (int column = derivatives.begin(); column < derivatives.end(); ++column)
-            found.gradient[row][column] = GradientCode(derivatives.r[column], derivatives.c[column]);
     }
     return ErrorCode::Success;
 }

@@ -33,7 +33,7 @@ struct LinePointRasters {
 };
 
 /// Finds the points of all lines that are about as wide as 3.5 `sigma` or narrower. `sigma` is positive and
-/// counts in cells. A raster shorter or narrower than about 8 `sigma` has no line points.
+/// counts in cells.
 ErrorCode DetectLinePoints(const Raster<unsigned char>& image, double sigma, LINE_MODE mode,
                            bool wantGradient, LinePointRasters& found, Progress& progress);
 

@@ -18,26 +18,36 @@ using namespace Norvane::Ko::detail;
 
 namespace {
 
-/// Mean distance between neighbours, from samples in each quarter of the points; 0 for too few of them.
-double GetMeanDistance(std::span<const PCPoint> points)
+/// Mean distance between neighbours, from samples; 0 for too few points.
+double MeanDistance(std::span<const Point3d> points)
 {
-    constexpr std::size_t chunks = 4, mostSamples = 1000, mostNeighbours = 10;
-    const std::size_t n = points.size(), chunkSize = n / chunks + (n % chunks == 0 ? 1 : 0);
-    double sum = 0.0, counted = 0.0;
-    std::vector<Point3d> chunk;
-    for (std::size_t k = 0; k < chunks; ++k) {
-        const std::size_t start = std::min(k * chunkSize, n);
-        chunk.clear();
-        for (const PCPoint& point : points.subspan(start, std::min(chunkSize, n - start))) {
-            const Point3d& p = point.position;
-            if (IsFinite(p)) chunk.push_back(p);
-        }
-        if (chunk.size() < 2) continue;
-        sum +=
-            PCDataDefault(chunk).getDensity(std::min(chunk.size(), mostSamples), std::min(n, mostNeighbours));
-        counted += 1.0;
+    constexpr std::size_t samples = 1000, neighbours = 10;
+    if (points.size() < 2) return 0.0;
+    return PCDataDefault(std::vector(points.begin(), points.end()))
+        .getDensity(samples, std::min(points.size(), neighbours));
+}
+
+/// The mean distance within the quarters of the scan, one after the other. Points in another order than that
+/// of the scanner are thinner there than all together, which then count.
+double GetMeanDistance(std::span<const PCPoint> records)
+{
+    constexpr std::size_t quarters = 4;
+    constexpr double muchThinner = 1.5;
+    std::vector<Point3d> points;
+    points.reserve(records.size());
+    for (const PCPoint& record : records) {
+        if (IsFinite(record.position)) points.push_back(record.position);
     }
-    return counted > 0.0 ? sum / counted : 0.0;
+    const std::size_t size = points.size() / quarters + 1;
+    double sum = 0.0, counted = 0.0;
+    for (std::size_t start = 0; start < points.size(); start += size) {
+        const double distance =
+            MeanDistance(std::span(points).subspan(start, std::min(size, points.size() - start)));
+        sum += distance;
+        counted += distance > 0.0 ? 1.0 : 0.0;
+    }
+    const double all = MeanDistance(points);
+    return counted > 0.0 && sum / counted < muchThinner * all ? sum / counted : all;
 }
 
 /// Tells the ground from what stands on it, in small tiles: pavements and gardens may lie at other heights

@@ -181,7 +181,6 @@ TEST(CurvedLines, FindNothingWhereThereIsNothing)
         {"one cell, tiny sigma", Raster<unsigned char>(1, 1, 255), 0.1, ErrorCode::InvalidInput},
         {"two rows", Raster<unsigned char>(2, 60, 255), 0.9, ErrorCode::Success},
         {"too wide for the image", striped, 31.0, ErrorCode::InvalidInput},
-        {"nearly too wide", striped, 30.0, ErrorCode::Success},
         {"sigma 0", striped, 0.0, ErrorCode::Success},
         {"negative sigma", striped, -1.0, ErrorCode::Success},
         {"sigma no number", striped, std::numeric_limits<double>::quiet_NaN(), ErrorCode::Success},

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <random>
 
 #include "norvane/core/data/PointRecords.h"
 #include "norvane/core/operations/DataAccess.h"
@@ -67,6 +68,39 @@ TEST(RoadNetworkFilter, FindsTheMiddleOfARoad)
     const auto [first, last] = std::ranges::minmax(line, {}, &Point3d::y);
     EXPECT_LT(first.y, 3.0);
     EXPECT_GT(last.y, 77.0);
+}
+
+/// How far along y the lines reach that keep to within a metre of x = 0.
+double LengthOfMiddle(const RoadFeatureResult& result)
+{
+    double length = 0.0;
+    for (const std::vector<Point3d>& line : result.centerLines) {
+        if (line.empty() || std::ranges::any_of(line, [](const Point3d& p) { return std::abs(p.x) > 1.0; }))
+            continue;
+        const auto [first, last] = std::ranges::minmax(line, {}, &Point3d::y);
+        length += last.y - first.y;
+    }
+    return length;
+}
+
+TEST(RoadNetworkFilter, FindsTheRoadInANarrowStripWhateverTheOrder)
+{
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> fraction(0.0, 1.0);
+    std::vector<Point3d> points;
+    for (int i = 0; i < 14000; ++i) {
+        const double x = 14.0 * fraction(random) - 7.0;
+        points.push_back({x, i / 140.0, std::abs(x) < 4.0 ? 0.0 : 1.0 + fraction(random)});
+    }
+    TestData inOrder(points);
+    std::ranges::shuffle(points, random);
+    TestData shuffled(points);
+    RoadFeatureResult results[2];
+    ASSERT_EQ(RoadNetworkFilteringEx(inOrder.handle, {}, results[0], nullptr), ErrorCode::Success);
+    ASSERT_EQ(RoadNetworkFilteringEx(shuffled.handle, {}, results[1], nullptr), ErrorCode::Success);
+    EXPECT_NEAR(results[0].rasterRows, results[1].rasterRows, 0.05 * results[0].rasterRows);
+    for (const RoadFeatureResult& result : results)
+        EXPECT_GT(LengthOfMiddle(result), 90.0);
 }
 
 TEST(RoadNetworkFilter, FindsCurbs)
