@@ -4,11 +4,12 @@
 #include <memory>
 #include <span>
 
+#include "norvane/Export.h"
 #include "norvane/api/Records.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
 /// One piece of a profile or a boundary in the coordinates of its plane: a straight line or a circular arc.
-class PrimitiveCurve {
+class NORVANE_API PrimitiveCurve {
 public:
     virtual ~PrimitiveCurve() = default;
 
@@ -33,7 +34,7 @@ protected:
     RyGePoint2d startPoint, endPoint;
 };
 
-class LinePrimitive final : public PrimitiveCurve {
+class NORVANE_API LinePrimitive final : public PrimitiveCurve {
 public:
     static constexpr std::size_t identifier = 7;
 
@@ -66,7 +67,7 @@ private:
     double startParameter_, endParameter_;
 };
 
-class ArcPrimitive final : public PrimitiveCurve {
+class NORVANE_API ArcPrimitive final : public PrimitiveCurve {
 public:
     static constexpr std::size_t identifier = 8;
 

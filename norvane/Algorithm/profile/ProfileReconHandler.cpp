@@ -31,6 +31,17 @@ std::vector<std::vector<int>> PartsOfCluster(const std::vector<int>& cluster,
 
 }  // namespace
 
+ProfileReconHandler::ProfileReconHandler(const ProfileReconHandler& other)
+    : frame_(other.frame_),
+      clusters_(other.clusters_),
+      pointNormals_(other.pointNormals_),
+      smoothedPoints_(other.smoothedPoints_),
+      sequences_(other.sequences_)
+{
+    for (const std::unique_ptr<PrimitiveCurve>& curve : other.curves_)
+        curves_.push_back(curve->Clone());
+}
+
 ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, const PlaneFrame& frame,
                                            const ProfileReconOption& option)
 {

@@ -7,10 +7,21 @@
 #include "norvane/api/Profiles.h"
 #include "norvane/core/numeric/PlaneFrame.h"
 
-/// Rebuilds a planar profile from points as a chain of lines and arcs, and keeps the last one.
+/// Rebuilds a planar profile from points as a chain of lines and arcs, and keeps the last one. A copy has
+/// pieces of its own.
 class NORVANE_API ProfileReconHandler {
 public:
     using PlaneFrame = Norvane::Ko::detail::PlaneFrame;
+
+    ProfileReconHandler() = default;
+    ProfileReconHandler(const ProfileReconHandler& other);
+    ProfileReconHandler(ProfileReconHandler&&) = default;
+    ProfileReconHandler& operator=(const ProfileReconHandler& other)
+    {
+        return *this = ProfileReconHandler(other);
+    }
+    ProfileReconHandler& operator=(ProfileReconHandler&&) = default;
+    ~ProfileReconHandler() = default;
 
     /// Points in the coordinates of `frame`. Failed for no points, for points that are no numbers or all
     /// coincide, and when the pieces couldn't be joined; what was found until then stays.
@@ -25,6 +36,9 @@ public:
     static bool UnifyPoints(std::vector<RyGePoint2d>& points);
 
     const PlaneFrame& GetPlaneFrame() const { return frame_; }
+    /// The plane's unit normal, and the place of its point (0, 0).
+    const RyGeVector3d& GetProfilePlaneNormal() const { return frame_.w; }
+    RyGeVector3d GetProfilePlaneCenter() const { return frame_.origin.asVector(); }
     /// The points of each smooth stretch, and the unit normals of the profile there.
     const std::vector<std::vector<RyGePoint3d>>& GetClusters() const { return clusters_; }
     const std::vector<std::vector<RyGeVector3d>>& GetPntNormals() const { return pointNormals_; }

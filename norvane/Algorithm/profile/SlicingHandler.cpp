@@ -321,6 +321,14 @@ ErrorCode SlicingHandler::GetPointsBetween(PCDataBase& data, const RyGePoint3d& 
     return out.empty() ? ErrorCode::Failed : ErrorCode::Success;
 }
 
+ErrorCode SlicingHandler::GetPointsBetween(const RyGePoint3d& fromPoint, const RyGeVector3d& fromNormal,
+                                           const RyGePoint3d& toPoint, const RyGeVector3d& toNormal,
+                                           std::vector<std::size_t>& out, Progress& progress) const
+{
+    if (data_ == nullptr) return ErrorCode::InvalidInput;
+    return GetPointsBetween(*data_, fromPoint, fromNormal, toPoint, toNormal, out, progress);
+}
+
 ErrorCode SlicingHandler::GetPointsAround(PCDataBase& data, const RyGePoint3d& point,
                                           const RyGeVector3d& normal, double width, Points& out,
                                           Progress& progress)
@@ -345,7 +353,10 @@ ErrorCode SlicingHandler::SlicingPointCloud_Single(PCDataBase& data, const RyGeP
     const std::optional<RyGeVector3d> direction = DirectionOf(normal);
     if (!direction) return ErrorCode::InvalidInput;
 
+    data_ = &data;
     frame_ = PlaneFrame(point, *direction);
+    const RyGeVector3d &u = frame_.u, &v = frame_.v, &w = frame_.w;
+    transform_ = {u.x, v.x, w.x, u.y, v.y, w.y, u.z, v.z, w.z};
     const auto select = [&](const Slab& slab) {
         Progress selection;
         progress.createSubProgress(0.4, selection);
@@ -363,6 +374,7 @@ ErrorCode SlicingHandler::SlicingPointCloud_Multiple(PCDataBase& data, const RyG
                                                      std::size_t count, Progress& progress, SliceType type)
 {
     ProgressTicker ticker(progress, 1);
+    data_ = &data;
     multiFrames_.clear();
     pointsOnMultiPlane2d_.clear();
     pointsOnMultiPlane3d_.clear();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <vector>
 
@@ -42,6 +43,12 @@ public:
                                       const RyGeVector3d& toNormal, std::vector<std::size_t>& out,
                                       Progress& progress);
 
+    /// The same among the points that were sliced last, which must still be there. InvalidInput before any
+    /// slicing.
+    ErrorCode GetPointsBetween(const RyGePoint3d& fromPoint, const RyGeVector3d& fromNormal,
+                               const RyGePoint3d& toPoint, const RyGeVector3d& toNormal,
+                               std::vector<std::size_t>& out, Progress& progress) const;
+
     /// Appends the points of a slab around a plane, as thick as `width`, at least 30, times the mean point
     /// spacing.
     static ErrorCode GetPointsAround(PCDataBase& data, const RyGePoint3d& point, const RyGeVector3d& normal,
@@ -49,6 +56,8 @@ public:
 
     /// The section of the last single slice, in the coordinates of its frame and in space.
     const Norvane::Ko::detail::PlaneFrame& GetFrame() const { return frame_; }
+    /// The axes of that frame and its normal: the columns of a 3 x 3 matrix, row by row.
+    const double* GetTransformMatrix() const { return transform_.data(); }
     const std::vector<RyGePoint2d>& GetPointsOnPlane_2D() const { return pointsOnPlane2d_; }
     const std::vector<RyGePoint3d>& GetPointsOnPlane_3D() const { return pointsOnPlane3d_; }
 
@@ -63,11 +72,17 @@ public:
         return pointsOnMultiPlane3d_;
     }
 
+    /// Always empty.
+    const std::vector<RyGePoint3d>& GetCorrPoints() const { return corrPoints_; }
+
 private:
+    PCDataBase* data_ = nullptr;
     Norvane::Ko::detail::PlaneFrame frame_;
+    std::array<double, 9> transform_ = {0, 1, 0, 1, 0, 0, 0, 0, 1};
     std::vector<RyGePoint2d> pointsOnPlane2d_;
     std::vector<RyGePoint3d> pointsOnPlane3d_;
     std::vector<Norvane::Ko::detail::PlaneFrame> multiFrames_;
     std::vector<std::vector<RyGePoint2d>> pointsOnMultiPlane2d_;
     std::vector<std::vector<RyGePoint3d>> pointsOnMultiPlane3d_;
+    std::vector<RyGePoint3d> corrPoints_;
 };

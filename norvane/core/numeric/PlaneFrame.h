@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "norvane/Export.h"
 #include "norvane/core/numeric/Directions.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
@@ -9,7 +10,7 @@ namespace Norvane::Ko::detail {
 
 /// Coordinates in a plane. The frame is left-handed (u x v = -w): for the normal +Z the first coordinate
 /// follows the world's y axis and the second its x axis. Profiles, boundaries and slices all rely on that.
-struct PlaneFrame {
+struct NORVANE_API PlaneFrame {
     RyGePoint3d origin;
     /// Unit axes in the plane, and its unit normal.
     RyGeVector3d u = {0, 1, 0}, v = {1, 0, 0}, w = {0, 0, 1};

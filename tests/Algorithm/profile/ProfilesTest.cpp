@@ -3,9 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <memory>
 #include <numbers>
 #include <random>
 
+#include "norvane/Algorithm/profile/ProfileReconHandler.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/numeric/PlaneFrame.h"
 
@@ -207,6 +209,28 @@ TEST(Profiles, PointsInSpaceGiveTheSameCurves)
     ASSERT_EQ(result.clusters.size(), result.normals.size());
     for (std::size_t i = 0; i < result.clusters.size(); ++i)
         EXPECT_EQ(result.clusters[i].size(), result.normals[i].size());
+}
+
+TEST(Profiles, CopiesOfAHandlerKeepTheirPieces)
+{
+    std::vector<RyGePoint2d> section;
+    for (const Point2d& p : Outline(0.02, 0.0).polygon({{0, 0}, {4, 0}, {4, 3}, {0, 3}}).rotated(0.0))
+        section.push_back(ToRyGePoint2d(p));
+    auto handler = std::make_unique<ProfileReconHandler>();
+    const detail::PlaneFrame frame({1, 2, 3}, RyGeVector3d{0, 0, 1});
+    ASSERT_EQ(handler->Reconstruct(section, frame, {}), ErrorCode::Success);
+    const std::size_t count = handler->GetReconstructCurves().size();
+    const ProfileReconHandler copy = *handler;
+    ProfileReconHandler assigned;
+    assigned = *handler;
+    handler.reset();
+    for (const ProfileReconHandler* kept : {&copy, static_cast<const ProfileReconHandler*>(&assigned)}) {
+        ASSERT_EQ(kept->GetReconstructCurves().size(), count);
+        for (const std::unique_ptr<PrimitiveCurve>& curve : kept->GetReconstructCurves())
+            EXPECT_GT(curve->Length(), 2.9);
+        EXPECT_EQ(kept->GetProfilePlaneNormal(), (RyGeVector3d{0, 0, 1}));
+        EXPECT_EQ(kept->GetProfilePlaneCenter(), (RyGeVector3d{1, 2, 3}));
+    }
 }
 
 TEST(Profiles, BadInputAnswersFailed)

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <random>
@@ -159,6 +160,32 @@ TEST_F(Slices, SeriesWithinABox)
     EXPECT_GT(handler.GetPointsOnMultiPlane_3D()[0].size(), 50u);
     for (const RyGePoint3d& p : handler.GetPointsOnMultiPlane_3D()[0])
         EXPECT_GE(p.x, 0.0);
+}
+
+TEST_F(Slices, HandlerKnowsItsDataAndAxes)
+{
+    std::vector<Point3d> points;
+    AddCylinder(0, 2, 5000, points);
+    PCDataDefault data(points);
+    SlicingHandler handler;
+    std::vector<std::size_t> between;
+    const auto findBetween = [&] {
+        return handler.GetPointsBetween({0, 0, 0.5}, {0, 0, 1}, {0, 0, 1}, {0, 0, 1}, between,
+                                        DummyProgress::instance());
+    };
+    EXPECT_EQ(findBetween(), ErrorCode::InvalidInput);
+    ASSERT_EQ(handler.SlicingPointCloud_Single(data, {0, 0, 1}, {1, 0, 0}, DummyProgress::instance(),
+                                               SliceType::Projection),
+              ErrorCode::Success);
+    EXPECT_EQ(findBetween(), ErrorCode::Success);
+    const auto isBetween = [](const Point3d& p) { return p.z >= 0.5 && p.z <= 1.0; };
+    EXPECT_EQ(between.size(), static_cast<std::size_t>(std::ranges::count_if(points, isBetween)));
+
+    const detail::PlaneFrame& frame = handler.GetFrame();
+    const double* m = handler.GetTransformMatrix();
+    EXPECT_EQ((RyGeVector3d{m[0], m[3], m[6]}), frame.u);
+    EXPECT_EQ((RyGeVector3d{m[1], m[4], m[7]}), frame.v);
+    EXPECT_EQ((RyGeVector3d{m[2], m[5], m[8]}), frame.w);
 }
 
 TEST_F(Slices, PointsFromSlicePlane)
