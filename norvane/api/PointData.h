@@ -113,7 +113,8 @@ public:
     /// `name` tells the data of a host apart: it is that of the files "name.node" and "name.leaf" in the
     /// temporary folder, which remain unless another user has files of that name there. `InvalidInput` when
     /// it can't be a file name, `FileOpenError` when files can't be created in the folder, Failed when the
-    /// disk is full or a coordinate isn't finite. The flag has no effect.
+    /// disk is full, when a coordinate isn't finite and without points, which the reader takes only when it
+    /// finds the folder. The flag has no effect.
     virtual ErrorCode initializePCData(PCDataHandle& handle, PCDataPointReader& reader, const char* name,
                                        bool, IProgressCallback* callback);
     virtual ErrorCode initializePCData(PCDataHandle& handle, const std::vector<Point3d>& points, bool prepare,
@@ -145,7 +146,7 @@ public:
     virtual ~PCDataBase() = default;
 
     virtual std::size_t size() const = 0;
-    /// Throws `std::out_of_range` past the end.
+    /// Past the end, data in memory throws `std::out_of_range` and data on disk answers (0, 0, 0).
     virtual Point3d pointAt(std::size_t i) const = 0;
     virtual std::vector<Point3d>& getPoints() = 0;
     /// The writable record of a point. The records are built on first use.

@@ -21,7 +21,8 @@ struct NormalEstimationOption {
     int method = 1;
     /// How many neighbours each normal is fitted to, at least 5.
     std::size_t k = 30;
-    /// Turns all normals to the same side of their surface.
+    /// Turns all normals to the same side of their surface: outwards, if the highest point belongs to it. So
+    /// remove stray points in the air first.
     bool orient = false;
 };
 NORVANE_API NormalEstimationOption defaultNormalEstimationOption();
@@ -66,7 +67,8 @@ NORVANE_API ErrorCode EstimateLiDARType(PCDataHandle& handle, LiDARTypeResult& r
 /// fewer than 2 points and when cancelled.
 NORVANE_API ErrorCode InitializePointIndex(PCDataHandle& handle, IProgressCallback* callback);
 
-/// Replaces `indices` by the index of the point nearest to each of `positions`.
+/// Replaces `indices` by the index of the point nearest to each of `positions`; -1 for a position that is no
+/// number.
 NORVANE_API ErrorCode CheckPointIndex(PCDataHandle& handle, const std::vector<Point3d>& positions,
                                       std::vector<int>& indices);
 
@@ -77,6 +79,9 @@ struct CurvatureCalcOptions {};
 
 /// Lets the data compute both principal curvatures of every point, once; read them with
 /// `PCDataBase::maxCurvatureAt` and `minCurvatureAt`. `InvalidInput` for data that is not in memory.
+///
+/// They follow from all points within 20 times the mean spacing. Where a scan is much denser than on average,
+/// as near the scanner, that takes minutes for a million points: thin it first.
 NORVANE_API ErrorCode CalcCurvatures(PCDataHandle& handle, CurvatureCalcOptions& options);
 
 // Outliers

@@ -140,8 +140,9 @@ template <class Shape>
 void CheckPrimitive(const Patch& patch, const char* what)
 {
     Shape primitive;
-    Check(primitive.FitPoints(patch.points.data(), patch.normals.data(), patch.points.size()) != nullptr,
-          what);
+    const std::unique_ptr<Primitive> fitted(
+        primitive.FitPoints(patch.points.data(), patch.normals.data(), patch.points.size()));
+    Check(fitted != nullptr, what);
     const std::unique_ptr<Primitive> copy(primitive.Clone());
     Check(std::abs(copy->SignedDistance(patch.points[100])) < 1e-6, what);
 }

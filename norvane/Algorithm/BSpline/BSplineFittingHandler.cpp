@@ -8,6 +8,7 @@
 #include "norvane/Algorithm/BSpline/ControlPointAdaptation.h"
 #include "norvane/Algorithm/BSpline/LeastSquaresCurve.h"
 #include "norvane/Algorithm/BSpline/PointsOrdering.h"
+#include "norvane/Algorithm/BSpline/Strokes.h"
 #include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/core/fitting/PlaneFit.h"
 #include "norvane/core/numeric/PlaneFrame.h"
@@ -61,15 +62,9 @@ ErrorCode BSplineFittingHandler::LSBSplineFitting(const std::vector<RyGePoint2d>
     points_ = points;
     pointDensity_ = EstimatePointSpacing2d(points);
 
-    PointsOrdering ordering(points);
-    ordering.SetGridCoeff(gridCoefficient);
-    ordering.Order();
-    const std::unique_ptr<std::vector<RyGePoint2d>> ordered(ordering.GetOrderedPoint());
+    const bool isOrdered = orderPoints(gridCoefficient);
     if (progress.isCancelled()) return ErrorCode::Cancelled;
-    orderedPoints_ = std::move(*ordered);
-    // The curve runs against the order.
-    std::ranges::reverse(orderedPoints_);
-    closedCurve_ = ordering.IsCurveClosed();
+    if (!isOrdered) return ErrorCode::Failed;
 
     const int count = static_cast<int>(orderedPoints_.size());
     const int thinned = static_cast<int>(count * settings_.controlPointRatio);
@@ -77,6 +72,30 @@ ErrorCode BSplineFittingHandler::LSBSplineFitting(const std::vector<RyGePoint2d>
     if (controlPointCount < fewestControlPoints || !InitFittingCurve(controlPointCount))
         return ErrorCode::Failed;
     return progress.isCancelled() ? ErrorCode::Cancelled : ErrorCode::Success;
+}
+
+/// False when no order leads past nearly all points.
+bool BSplineFittingHandler::orderPoints(int gridCoefficient)
+{
+    constexpr int fewestSteps = 8, widestGap = 100;
+    if (gridCoefficient < 1) gridCoefficient = SplineOption{}.gridCoefficient;
+    // Where points lie at random, some gaps are several times as wide as the others.
+    const std::vector<RyGePoint2d> distinct = DistinctPoints(points_);
+    const int affordable = std::min(static_cast<int>(distinct.size()) / fewestSteps, widestGap);
+    const int widest = std::max(gridCoefficient, affordable);
+    for (int count = gridCoefficient; count <= widest; count += std::max(count / 2, 1)) {
+        PointsOrdering ordering(distinct);
+        ordering.SetGridCoeff(count);
+        ordering.Order();
+        const std::unique_ptr<std::vector<RyGePoint2d>> ordered(ordering.GetOrderedPoint());
+        if (!ordering.IsComplete()) continue;
+        orderedPoints_ = std::move(*ordered);
+        // The curve runs against the order.
+        std::ranges::reverse(orderedPoints_);
+        closedCurve_ = ordering.IsCurveClosed();
+        return true;
+    }
+    return false;
 }
 
 bool BSplineFittingHandler::InitFittingCurve(int controlPointCount)

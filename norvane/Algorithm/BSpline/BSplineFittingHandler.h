@@ -72,6 +72,7 @@ public:
     static std::vector<bool> FindZeroLines(const DoubleMatrix& system, double tolerance);
 
 private:
+    bool orderPoints(int gridCoefficient);
     BSplineAux::RefinementLimits limitsFor(const Norvane::Ko::SplineOption& option) const;
     Norvane::Ko::ErrorCode keep(std::optional<BSplineAux::RefinedCurve> refined,
                                 const Norvane::Ko::Progress& progress);

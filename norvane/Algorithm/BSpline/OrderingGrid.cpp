@@ -3,12 +3,30 @@
 #include <algorithm>
 #include <cmath>
 
+#include "norvane/core/neighbours/KNNProducer.h"
+
 namespace Norvane::Ko::detail {
 
 namespace {
 
 /// Two dense groups of points far apart would otherwise ask for any number of cells.
 constexpr double mostCells = 1e7;
+
+/// Mean distance of a point to the farthest of its nearest neighbours; 0 without neighbours.
+double MeanReach(const std::vector<RyGePoint2d>& points, int neighbourCount)
+{
+    if (points.size() < 2) return 0.0;
+    KNNProducer index(&points);
+    index.SetK(neighbourCount);
+
+    double sum = 0.0;
+    std::vector<std::size_t> nearest;
+    for (const std::size_t i : index.spatialOrder()) {
+        index.ProduceKNN(i, nearest, false);
+        sum += points[i].distanceTo(points[nearest.back()]);
+    }
+    return sum / static_cast<double>(points.size());
+}
 
 /// The step, doubled until the grid has few enough cells; 0 when no step divides the extent.
 double AffordableStep(double step, const RyGeVector2d& extent)
@@ -21,24 +39,10 @@ double AffordableStep(double step, const RyGeVector2d& extent)
 
 }  // namespace
 
-double MeanReach(const std::vector<RyGePoint2d>& points, KNNProducer& neighbours)
-{
-    if (points.size() < 2) return 0.0;
-    double sum = 0.0;
-    std::vector<std::size_t> nearest;
-    for (const std::size_t i : neighbours.spatialOrder()) {
-        neighbours.ProduceKNN(i, nearest, false);
-        sum += points[i].distanceTo(points[nearest.back()]);
-    }
-    return sum / static_cast<double>(points.size());
-}
-
 OrderingGrid ClassifyGrids(const std::vector<RyGePoint2d>& points, int neighbourCount)
 {
     OrderingGrid grid;
-    KNNProducer neighbours(&points);
-    neighbours.SetK(neighbourCount);
-    const double reach = MeanReach(points, neighbours);
+    const double reach = MeanReach(points, neighbourCount);
     if (!(reach > 0.0)) return grid;
 
     RyGePoint2d low = points.front(), high = low;

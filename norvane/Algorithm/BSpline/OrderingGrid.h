@@ -3,7 +3,6 @@
 #include <cstddef>
 #include <vector>
 
-#include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
 namespace Norvane::Ko::detail {
@@ -42,9 +41,6 @@ struct OrderingGrid {
     int columnOf(double x) const { return static_cast<int>((x - minPoint.x) / step + 1.0); }
     int rowOf(double y) const { return static_cast<int>((y - minPoint.y) / step + 1.0); }
 };
-
-/// Mean distance of the points to the farthest of their nearest neighbours; 0 for fewer than 2.
-double MeanReach(const std::vector<RyGePoint2d>& points, KNNProducer& neighbours);
 
 /// A grid whose cells are as wide as the `neighbourCount` nearest points of a point reach on average. It has
 /// no cells when the points all coincide, are fewer than 2 or not all finite.

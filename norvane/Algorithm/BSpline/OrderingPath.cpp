@@ -240,4 +240,23 @@ OrderingPath GridOrdering(const Points& points, const OrderingGrid& grid)
     return path;
 }
 
+double ShareNearPath(const std::vector<SubGrid>& subGrids, const OrderingGrid& grid)
+{
+    constexpr int reach = 2;
+    std::vector<bool> isCounted(grid.sets.size());
+    std::size_t near = 0, all = 0;
+    for (const SubGrid& cells : subGrids) {
+        for (int row = cells.bottom - reach; row <= cells.top + reach; ++row) {
+            for (int column = cells.left - reach; column <= cells.right + reach; ++column) {
+                if (!grid.contains(column, row) || isCounted[grid.cell(column, row)]) continue;
+                isCounted[grid.cell(column, row)] = true;
+                near += grid.sets[grid.cell(column, row)].size();
+            }
+        }
+    }
+    for (const std::vector<std::size_t>& set : grid.sets)
+        all += set.size();
+    return all > 0 ? static_cast<double>(near) / static_cast<double>(all) : 0.0;
+}
+
 }  // namespace Norvane::Ko::detail

@@ -19,4 +19,8 @@ struct OrderingPath {
 /// Follows the band of `points` in both directions from its leftmost cell. Empty for a grid without cells.
 OrderingPath GridOrdering(const std::vector<RyGePoint2d>& points, const OrderingGrid& grid);
 
+/// The share of all points that lie within 2 cells of the way. It is small when the way ends at a gap between
+/// the points and not at the end of the band.
+double ShareNearPath(const std::vector<SubGrid>& subGrids, const OrderingGrid& grid);
+
 }  // namespace Norvane::Ko::detail

@@ -30,6 +30,12 @@ bool PointsOrdering::Order()
     return true;
 }
 
+bool PointsOrdering::IsComplete() const
+{
+    constexpr double nearlyAll = 0.9;
+    return ShareNearPath(subGrids_, grid_) >= nearlyAll;
+}
+
 bool PointsOrdering::MLSOrdering()
 {
     std::optional<CurveWalk> walk = WalkAlongCurve(points(), gridCoefficient_);

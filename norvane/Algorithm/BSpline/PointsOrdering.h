@@ -34,6 +34,9 @@ public:
     /// The points pulled onto the curve; null before `MLSOrdering`.
     const std::vector<RyGePoint2d>* GetThinnedPoint() const { return thinned_ ? &*thinned_ : nullptr; }
     bool IsCurveClosed() const { return closed_; }
+    /// Whether the order of the last `Order` leads past nearly all points. Otherwise a gap between them ended
+    /// it, and wider cells may help.
+    bool IsComplete() const;
 
     /// The best-fit plane of points in space; zero for points of a plane.
     const RyGeVector3d& GetPlaneNormal() const { return planeNormal_; }

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "norvane/Algorithm/BSpline/BSplineFittingHandler.h"
-#include "norvane/Algorithm/BSpline/OrderingGrid.h"
+#include "norvane/Algorithm/BSpline/Strokes.h"
 #include "norvane/Algorithm/profile/ProfileReconHandler.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/operations/RequestFrame.h"
@@ -33,40 +33,6 @@ std::vector<RyGePoint2d> ToRyGePoint2dVector(const std::vector<Point2d>& points)
     for (const Point2d& p : points)
         converted.push_back({p.x, p.y});
     return converted;
-}
-
-/// Groups of points that lie apart from each other, in the order of their first points. Small ones are left
-/// out.
-std::vector<std::vector<RyGePoint2d>> SplitIntoStrokes(const std::vector<RyGePoint2d>& points,
-                                                       int neighbourCount)
-{
-    constexpr std::size_t fewestInStroke = 10;
-    KNNProducer neighbours(&points);
-    if (neighbourCount > 0) neighbours.SetK(neighbourCount);
-    const double radius = MeanReach(points, neighbours);
-
-    std::vector<std::vector<RyGePoint2d>> strokes;
-    std::vector<bool> isVisited(points.size());
-    std::vector<std::size_t> members, near;
-    for (std::size_t seed = 0; seed < points.size(); ++seed) {
-        if (isVisited[seed]) continue;
-        isVisited[seed] = true;
-        members = {seed};
-        for (std::size_t k = 0; k < members.size(); ++k) {
-            near.clear();
-            neighbours.ProduceFRKNN(members[k], radius, near, false);
-            for (const std::size_t i : near) {
-                if (isVisited[i]) continue;
-                isVisited[i] = true;
-                members.push_back(i);
-            }
-        }
-        if (members.size() < fewestInStroke) continue;
-        std::vector<RyGePoint2d>& stroke = strokes.emplace_back();
-        for (const std::size_t i : members)
-            stroke.push_back(points[i]);
-    }
-    return strokes;
 }
 
 ErrorCode AppendFittedCurve(const std::vector<RyGePoint2d>& points, const SplineOption& option,
@@ -117,17 +83,18 @@ ErrorCode FitSplines(const std::vector<Point2d>& points, const SplineOption& opt
                      std::vector<BSpline>& results, IProgressCallback* callback)
 {
     RequestFrame frame(callback, "Splines fitting");
-    if (points.size() < fewestPoints) return ErrorCode::Failed;
+    const auto isFirst = [&points](const Point2d& p) { return p.x == points[0].x && p.y == points[0].y; };
+    if (std::ranges::all_of(points, isFirst)) return ErrorCode::Failed;
     const auto isFinite = [](const Point2d& p) { return std::isfinite(p.x) && std::isfinite(p.y); };
     if (!std::ranges::all_of(points, isFinite)) return ErrorCode::InvalidInput;
-    std::vector<RyGePoint2d> thinned = ToRyGePoint2dVector(points);
-    if (!ProfileReconHandler::UnifyPoints(thinned)) return ErrorCode::Failed;
-    if (thinned.size() < fewestPoints) return ErrorCode::Success;
-
-    const std::vector<std::vector<RyGePoint2d>> strokes = SplitIntoStrokes(thinned, option.gridCoefficient);
-    frame.progress().setProgress(0.05);
+    Progress splitting(frame.progress(), 0.05);
+    std::vector<std::vector<RyGePoint2d>> strokes =
+        SplitIntoStrokes(ToRyGePoint2dVector(points), option.gridCoefficient, splitting);
+    if (frame.isCancelled()) return ErrorCode::Cancelled;
     bool isFound = strokes.empty();
-    for (const std::vector<RyGePoint2d>& stroke : strokes) {
+    for (std::vector<RyGePoint2d>& stroke : strokes) {
+        // Thins a dense stroke, the more the larger it is; the whole drawing would lose its small ones.
+        ProfileReconHandler::UnifyPoints(stroke);
         Progress part(frame.progress(), 0.95 / static_cast<double>(strokes.size()));
         BSpline curve;
         const ErrorCode code = AppendFittedCurve(stroke, option, curve, part);

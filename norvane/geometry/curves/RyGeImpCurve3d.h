@@ -240,6 +240,8 @@ public:
     // Offsets: CurveOffsets.cpp and JoinedOffsets.cpp in offset/. They lie in the plane with the given
     // normal. A positive distance leads to the left, as seen against the normal.
 
+    /// The offset of a smooth spline or of an ellipse refers to the curve: it follows its changes, and has no
+    /// points any more when the curve is gone. All others are made for the curve as it is now.
     virtual CurveOffset makeOffsetCurve(double distance, const RyGeVector3d& normal,
                                         OffsetCorner corner = OffsetCorner::arc,
                                         const RyGeTol& tol = RyGeDefaultTol) const;

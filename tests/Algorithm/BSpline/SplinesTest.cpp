@@ -129,6 +129,46 @@ TEST(ExtractSpline, OpenCurveAndLines)
     }
 }
 
+TEST(ExtractSpline, PointsAtRandomPlaces)
+{
+    struct Shape {
+        const char* name;
+        std::function<Point2d(double)> at;
+    };
+    const Shape shapes[] = {{"circle", OnCircle},
+                            {"wave", OnWave},
+                            {"line",
+                             [](double t) {
+                                 return Point2d{30 * t, 11 * t};
+                             }},
+                            {"corner", [](double t) {
+                                 return t < 0.5 ? Point2d{20 * t, 0} : Point2d{10, 20 * t - 10};
+                             }}};
+    for (const Shape& shape : shapes) {
+        std::vector<Point2d> whole;
+        for (int i = 0; i < 2000; ++i)
+            whole.push_back(shape.at(i / 2000.0));
+        for (int seed = 0; seed < 10; ++seed) {
+            SCOPED_TRACE(testing::Message() << shape.name << " " << seed);
+            std::mt19937 random(seed);
+            std::uniform_real_distribution<double> place(0.0, 1.0);
+            std::vector<Point2d> points;
+            for (int i = 0; i < 300; ++i)
+                points.push_back(shape.at(place(random)));
+            // Points that were recorded ten times.
+            if (seed == 0) {
+                for (int i = 0; i < 9 * 300; ++i)
+                    points.push_back(points[i % 300]);
+            }
+            BSpline curve;
+            ASSERT_EQ(ExtractSpline(points, defaultSplineOption(), curve, nullptr), ErrorCode::Success);
+            const std::vector<Point2d> trace = Trace(curve, 500);
+            EXPECT_LT(LargestDistance(whole, trace), 1.2);
+            EXPECT_LT(LargestDistance(trace, whole), 1.2);
+        }
+    }
+}
+
 TEST(ExtractSpline, InSpace)
 {
     std::vector<Point3d> points;
@@ -208,6 +248,42 @@ TEST(FitSplines, FindsStrokes)
         }
         EXPECT_NEAR(low, 0.0, 0.2);
         EXPECT_NEAR(high, 4.9, 0.2);
+    }
+}
+
+TEST(FitSplines, FindsAllStrokesOfALargeDrawing)
+{
+    // Every other stroke is sparse, and a stray point lies far outside.
+    std::mt19937 random(5);
+    std::uniform_real_distribution<double> place(0.0, 1.0);
+    std::vector<Point2d> points = {{1e6, 2e6}};
+    constexpr int columns = 20, strokes = 400;
+    for (int k = 0; k < strokes; ++k) {
+        const int count = k % 2 == 0 ? 60 : 120;
+        for (int i = 0; i < count; ++i) {
+            const double x = 6.0 * (i + place(random)) / count;
+            points.push_back({12.0 * (k % columns) + x, 6.0 * (k / columns) + std::sin(x)});
+        }
+    }
+    std::vector<BSpline> curves;
+    EXPECT_EQ(FitSplines(points, defaultSplineOption(), curves, nullptr), ErrorCode::Success);
+    EXPECT_EQ(curves.size(), static_cast<std::size_t>(strokes));
+}
+
+TEST(FitSplines, KeepsStrokesWithGapsWhole)
+{
+    for (int seed = 0; seed < 5; ++seed) {
+        std::mt19937 random(seed);
+        std::uniform_real_distribution<double> place(0.0, 1.0);
+        std::vector<Point2d> points;
+        for (int i = 0; i < 1000; ++i) {
+            points.push_back(OnCircle(place(random)));
+            const Point2d p = OnWave(place(random));
+            points.push_back({p.x + 30.0, p.y});
+        }
+        std::vector<BSpline> curves;
+        EXPECT_EQ(FitSplines(points, defaultSplineOption(), curves, nullptr), ErrorCode::Success);
+        EXPECT_EQ(curves.size(), 2U) << seed;
     }
 }
 

@@ -1,0 +1,128 @@
+#include "norvane/Algorithm/BSpline/Strokes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <utility>
+
+#include "norvane/core/neighbours/KNNProducer.h"
+#include "norvane/core/progress/Progress.h"
+
+namespace Norvane::Ko::detail {
+
+namespace {
+
+using Points = std::vector<RyGePoint2d>;
+
+/// Of n points at random places along a line, the widest gap is as wide as ln n others. The neighbours that
+/// reach across it lie on both sides.
+int NeighboursAcrossGaps(std::size_t pointCount)
+{
+    constexpr double toBeSure = 10.0;
+    return static_cast<int>(2.0 * std::log(static_cast<double>(pointCount)) + toBeSure);
+}
+
+/// Joins points that are near each other, as their neighbourhoods tell.
+class StrokeFinder {
+public:
+    StrokeFinder(const Points& points, int neighbourCount, Progress& progress)
+        : points_(points), index_(&points), ticker_(progress, 3 * points.size())
+    {
+        index_.SetK(std::max(neighbourCount, NeighboursAcrossGaps(points.size())));
+    }
+
+    std::vector<Points> find()
+    {
+        constexpr std::size_t fewestInStroke = 10;
+        if (!measureReaches()) return {};
+        std::vector<Points> strokes;
+        isFound_.assign(points_.size(), false);
+        for (std::size_t seed = 0; seed < points_.size(); ++seed) {
+            if (isFound_[seed]) continue;
+            Points stroke = strokeFrom(seed);
+            if (isCancelled_) return {};
+            if (stroke.size() >= fewestInStroke) strokes.push_back(std::move(stroke));
+        }
+        return strokes;
+    }
+
+private:
+    /// The nearest neighbours of a point, until the next call.
+    const std::vector<std::size_t>& neighboursOf(std::size_t i)
+    {
+        isCancelled_ = isCancelled_ || ticker_.tick(queries_++);
+        index_.ProduceKNN(i, neighbours_, false);
+        return neighbours_;
+    }
+
+    /// How far neighbours usually reach around each point: the mean distance to the farthest one, over the
+    /// neighbours of the point. It follows the strokes, which may be dense or sparse.
+    bool measureReaches()
+    {
+        const std::vector<std::size_t> order = index_.spatialOrder();
+        std::vector<double> reaches(points_.size());
+        for (const std::size_t i : order) {
+            reaches[i] = points_[neighboursOf(i).back()].distanceTo(points_[i]);
+            if (isCancelled_) return false;
+        }
+        usualReaches_.resize(points_.size());
+        for (const std::size_t i : order) {
+            double sum = 0.0;
+            for (const std::size_t k : neighboursOf(i))
+                sum += reaches[k];
+            usualReaches_[i] = sum / static_cast<double>(neighbours_.size());
+            if (isCancelled_) return false;
+        }
+        return true;
+    }
+
+    /// Both points have a say, so that a stray one far away joins nothing.
+    bool areNear(std::size_t i, std::size_t j) const
+    {
+        return points_[i].distanceTo(points_[j]) <= std::min(usualReaches_[i], usualReaches_[j]);
+    }
+
+    Points strokeFrom(std::size_t seed)
+    {
+        std::vector<std::size_t> members = {seed};
+        isFound_[seed] = true;
+        Points stroke;
+        for (std::size_t k = 0; k < members.size() && !isCancelled_; ++k) {
+            stroke.push_back(points_[members[k]]);
+            for (const std::size_t i : neighboursOf(members[k])) {
+                if (isFound_[i] || !areNear(members[k], i)) continue;
+                isFound_[i] = true;
+                members.push_back(i);
+            }
+        }
+        return stroke;
+    }
+
+    const Points& points_;
+    KNNProducer index_;
+    ProgressTicker ticker_;
+    std::uint64_t queries_ = 0;
+    bool isCancelled_ = false;
+    std::vector<std::size_t> neighbours_;
+    std::vector<double> usualReaches_;
+    std::vector<bool> isFound_;
+};
+
+}  // namespace
+
+Points DistinctPoints(Points points)
+{
+    std::ranges::sort(points, {}, [](const RyGePoint2d& p) { return std::pair(p.y, p.x); });
+    const auto repeated = std::ranges::unique(points);
+    points.erase(repeated.begin(), repeated.end());
+    return points;
+}
+
+std::vector<Points> SplitIntoStrokes(const Points& points, int neighbourCount, Progress& progress)
+{
+    const Points distinct = DistinctPoints(points);
+    if (distinct.size() < 2) return {};
+    return StrokeFinder(distinct, neighbourCount, progress).find();
+}
+
+}  // namespace Norvane::Ko::detail
