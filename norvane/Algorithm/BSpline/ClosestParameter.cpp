@@ -44,7 +44,7 @@ void ClosestParameter::buildBoxes(std::size_t node, std::size_t first, std::size
 {
     for (std::size_t i = first; i < last; ++i) {
         for (const WeightedPoint& p : pieces_[i].points)
-            boxes_[node].add({p.x, p.y, 0.0});
+            boxes_[node].enclose({p.x, p.y, 0.0});
     }
     if (last - first < 2) return;
     const std::size_t middle = first + (last - first) / 2;

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "norvane/Algorithm/BSpline/CurveKnots.h"
-#include "norvane/geometry/splines/PointBox.h"
+#include "norvane/geometry/kernel/BBox.h"
 
 namespace BSplineAux {
 
@@ -26,7 +26,7 @@ private:
     const BSplineCurve2d& curve_;
     std::vector<BezierPiece> pieces_;
     // A box around all pieces, at 1, and around the halves of each one's pieces, at 2 i and 2 i + 1.
-    std::vector<Norvane::Ko::detail::PointBox> boxes_;
+    std::vector<BBox> boxes_;
 };
 
 }  // namespace BSplineAux

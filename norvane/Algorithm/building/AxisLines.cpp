@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "norvane/Algorithm/building/HistogramPeaks.h"
-#include "norvane/core/grids/BBox.h"
+#include "norvane/geometry/kernel/BBox.h"
 
 namespace Norvane::Ko::detail {
 

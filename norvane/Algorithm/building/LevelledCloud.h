@@ -4,9 +4,9 @@
 #include <memory>
 
 #include "norvane/core/data/PCDataDefault.h"
-#include "norvane/core/grids/BBox.h"
 #include "norvane/core/grids/PCXYZSpace.h"
 #include "norvane/core/numeric/PlaneFrame.h"
+#include "norvane/geometry/kernel/BBox.h"
 
 namespace Norvane::Ko::detail {
 

@@ -9,8 +9,8 @@
 #include "norvane/Algorithm/lidar/Raster.h"
 #include "norvane/api/PointData.h"
 #include "norvane/core/data/ValueConversions.h"
-#include "norvane/core/grids/BBox.h"
 #include "norvane/core/grids/CellLists.h"
+#include "norvane/geometry/kernel/BBox.h"
 
 namespace Norvane::Ko::detail {
 

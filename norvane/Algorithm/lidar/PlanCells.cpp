@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "norvane/core/data/DataBounds.h"
-#include "norvane/core/grids/BBox.h"
+#include "norvane/geometry/kernel/BBox.h"
 
 namespace Norvane::Ko::detail {
 

@@ -9,12 +9,12 @@
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/fitting/Centroid.h"
 #include "norvane/core/fitting/Scatter.h"
-#include "norvane/core/grids/BBox.h"
 #include "norvane/core/grids/CellArray.h"
 #include "norvane/core/grids/FilledCells.h"
 #include "norvane/core/numeric/IsSize.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
 #include "norvane/core/operations/DataAccess.h"
+#include "norvane/geometry/kernel/BBox.h"
 
 namespace Norvane::Ko::detail {
 

@@ -8,9 +8,9 @@
 #include <ranges>
 #include <span>
 
-#include "norvane/core/grids/BBox.h"
 #include "norvane/core/grids/CellArray.h"
 #include "norvane/core/grids/FilledCells.h"
+#include "norvane/geometry/kernel/BBox.h"
 
 namespace Norvane::Ko::detail {
 

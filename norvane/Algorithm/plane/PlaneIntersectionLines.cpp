@@ -8,9 +8,9 @@
 
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/data/ValueConversions.h"
-#include "norvane/core/grids/BBox.h"
 #include "norvane/core/numeric/LinesInSpace.h"
 #include "norvane/core/progress/Progress.h"
+#include "norvane/geometry/kernel/BBox.h"
 #include "norvane/geometry/planes/PlaneIntersections.h"
 
 namespace Norvane::Ko {

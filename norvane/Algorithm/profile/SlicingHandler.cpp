@@ -9,7 +9,7 @@
 #include <unordered_map>
 
 #include "norvane/core/data/PointAccess.h"
-#include "norvane/core/grids/BBox.h"
+#include "norvane/geometry/kernel/BBox.h"
 
 using Norvane::Ko::DummyProgress;
 using Norvane::Ko::ErrorCode;

@@ -3,7 +3,7 @@
 #include <cstddef>
 
 #include "norvane/api/PointData.h"
-#include "norvane/core/grids/BBox.h"
+#include "norvane/geometry/kernel/BBox.h"
 
 namespace Norvane::Ko::detail {
 

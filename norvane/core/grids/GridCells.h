@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "norvane/Export.h"
-#include "norvane/core/grids/BBox.h"
+#include "norvane/geometry/kernel/BBox.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
 namespace Norvane::Ko::detail {

@@ -4,9 +4,9 @@
 
 #include "norvane/Export.h"
 #include "norvane/api/PointData.h"
-#include "norvane/core/grids/BBox.h"
 #include "norvane/core/grids/CellArray.h"
 #include "norvane/core/grids/GridCells.h"
+#include "norvane/geometry/kernel/BBox.h"
 
 namespace Norvane::Ko::detail {
 

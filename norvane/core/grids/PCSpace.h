@@ -2,9 +2,9 @@
 
 #include "norvane/Export.h"
 #include "norvane/api/PointData.h"
-#include "norvane/core/grids/BBox.h"
 #include "norvane/core/grids/CellArray.h"
 #include "norvane/core/grids/GridCells.h"
+#include "norvane/geometry/kernel/BBox.h"
 
 /// Copies of the points of a data set in cells, as many along x as along y and z.
 class NORVANE_API PCSpace : public Norvane::Ko::detail::CellArray<PCGrid> {

@@ -9,37 +9,40 @@
 #include "norvane/geometry/composite/CompositeJoints.h"
 #include "norvane/geometry/composite/LinearOverlaps.h"
 #include "norvane/geometry/curves/CurvePairs.h"
+#include "norvane/geometry/kernel/BoundBlock.h"
+#include "norvane/geometry/lines/LineClipping.h"
 #include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
 #include "norvane/geometry/splines/RyGeImpPolyline3d.h"
 
 namespace Norvane::Ko::detail {
 namespace {
 
-PointBox BoxOf(const ChainPart& part)
+BBox BoxOf(const ChainPart& part)
 {
-    PointBox box;
+    BBox box;
     if (part.interval.isBounded()) {
-        RyGeBoundBlockGetMinMax(part.curve->boundBlockOverInterval(part.interval, true), box.min, box.max);
+        RyGeBoundBlockGetMinMax(part.curve->boundBlockOverInterval(part.interval, true), box.minimum,
+                                box.maximum);
     } else {
-        box.add({-HUGE_VAL, -HUGE_VAL, -HUGE_VAL});
-        box.add({HUGE_VAL, HUGE_VAL, HUGE_VAL});
+        box.enclose({-HUGE_VAL, -HUGE_VAL, -HUGE_VAL});
+        box.enclose({HUGE_VAL, HUGE_VAL, HUGE_VAL});
     }
     return box;
 }
 
-std::vector<PointBox> BoxesOf(const std::vector<ChainPart>& parts)
+std::vector<BBox> BoxesOf(const std::vector<ChainPart>& parts)
 {
-    std::vector<PointBox> boxes;
+    std::vector<BBox> boxes;
     for (const ChainPart& part : parts)
         boxes.push_back(BoxOf(part));
     return boxes;
 }
 
 /// The part of an unbounded line that can reach the box.
-std::optional<RyGeInterval> IntervalNear(const RyGeImpCurve3d& curve, const PointBox& box)
+std::optional<RyGeInterval> IntervalNear(const RyGeImpCurve3d& curve, const BBox& box)
 {
     constexpr double margin = 0.1;
-    RyGeImpBoundBlock3d block(box.min, box.max);
+    RyGeImpBoundBlock3d block(box.minimum, box.maximum);
     RyGeBoundBlockExtend(block, margin);
     const auto& line = static_cast<const RyGeImpLinearEnt3d&>(curve);
     RyGeImpLinearEnt3d segment;
@@ -124,10 +127,10 @@ bool IntersectCompositeCurve(const RyGeImpCurve3d& a, const RyGeInterval& onA, c
     list.clear();
     const CurveChain chainA(a);
     const std::vector<ChainPart> partsA = chainA.partsWithin(onA);
-    const std::vector<PointBox> boxesA = BoxesOf(partsA);
-    PointBox around;
-    for (const PointBox& box : boxesA)
-        around.addBox(box);
+    const std::vector<BBox> boxesA = BoxesOf(partsA);
+    BBox around;
+    for (const BBox& box : boxesA)
+        around.join(box);
     if (partsA.empty() || (&a != &b && b.hasShrunkToPoint(tol))) return false;
 
     std::optional<RyGeInterval> reachOfB = onB;
@@ -138,7 +141,7 @@ bool IntersectCompositeCurve(const RyGeImpCurve3d& a, const RyGeInterval& onA, c
     const CurveChain& chainB = otherChain ? *otherChain : chainA;
     const std::vector<ChainPart> partsB = chainB.partsWithin(*reachOfB);
 
-    ChainPair chains = {chainA, chainB, normal, TolNear(around.min, around.max, tol)};
+    ChainPair chains = {chainA, chainB, normal, TolNear(around.minimum, around.maximum, tol)};
     RyGeImpPlanarEnt plane;
     if (normal == RyGeZeroVector3d && CommonPlaneOfCurves(a, b, plane, chains.tol))
         chains.normal = PlaneNormal(plane);
@@ -147,7 +150,9 @@ bool IntersectCompositeCurve(const RyGeImpCurve3d& a, const RyGeInterval& onA, c
     const bool isEachPairTwice = chains.isSelf() && RyGeIntervalEquals(onA, onB);
     const BoxRow rowB(BoxesOf(partsB));
     for (std::size_t i = 0; i < partsA.size(); ++i) {
-        rowB.forEachTouching(boxesA[i].grownBy(chains.tol.pointTol), isEachPairTwice ? i : 0,
+        BBox reach = boxesA[i];
+        reach.grow(chains.tol.pointTol);
+        rowB.forEachTouching(reach, isEachPairTwice ? i : 0,
                              [&](std::size_t k) { shared.add(chains, partsA[i], partsB[k]); });
     }
     MergeMeetingsAtJoints(chains, shared.overlaps, shared.meetings);

@@ -6,11 +6,11 @@
 #include <limits>
 #include <optional>
 
+#include "norvane/geometry/kernel/BoundBlock.h"
 #include "norvane/geometry/kernel/PointEntities.h"
 #include "norvane/geometry/lines/LinearEntityPairs.h"
 #include "norvane/geometry/planes/PlaneIntersections.h"
 #include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
-#include "norvane/geometry/splines/PointBox.h"
 
 using namespace Norvane::Ko::detail;
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "norvane/geometry/kernel/BBox.h"
 #include "norvane/geometry/kernel/BoundRecord.h"
 #include "norvane/geometry/kernel/PointSetStatistics.h"
 #include "norvane/geometry/kernel/RyGeMatrix3d.h"
@@ -153,6 +154,18 @@ struct BlockFrame {
 };
 
 }  // namespace
+
+RyGeImpBoundBlock3d BoundBlockAround(const RyArray<RyGePoint3d>& points, bool oriented)
+{
+    constexpr double margin = 1e-8;
+    BBox box;
+    for (const RyGePoint3d& point : points)
+        box.enclose(point);
+    RyGeImpBoundBlock3d block = oriented ? FitBoundBlockToPoints(points, RyGeDefaultTol.pointTol)
+                                         : RyGeImpBoundBlock3d(box.minimum, box.maximum);
+    RyGeBoundBlockExtend(block, margin);
+    return block;
+}
 
 void RyGeBoundBlockExtend(RyGeImpBoundBlock3d& block, double distance)
 {

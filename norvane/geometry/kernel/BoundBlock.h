@@ -91,6 +91,10 @@ namespace Norvane::Ko::detail {
 /// The block of `createBoundBlock3d`. An axis along which the points extend no more than `tol` gets no side.
 RyGeImpBoundBlock3d FitBoundBlockToPoints(const RyArray<RyGePoint3d>& points, double tol);
 
+/// The bound block of a curve that doesn't leave the space between these points, a little wider than they
+/// are: `oriented` to them, or along the coordinate axes.
+RyGeImpBoundBlock3d BoundBlockAround(const RyArray<RyGePoint3d>& points, bool oriented);
+
 /// The box along the coordinate axes that encloses the block.
 void RyGeBoundBlockGetMinMax(const RyGeImpBoundBlock3d& block, RyGePoint3d& min, RyGePoint3d& max);
 /// Moves every face outwards by `distance`, which also gives a flat block a thickness.

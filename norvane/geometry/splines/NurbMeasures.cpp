@@ -2,8 +2,9 @@
 #include <array>
 #include <cmath>
 
+#include "norvane/geometry/kernel/BBox.h"
+#include "norvane/geometry/kernel/BoundBlock.h"
 #include "norvane/geometry/splines/BezierTurns.h"
-#include "norvane/geometry/splines/PointBox.h"
 #include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
 
 using namespace Norvane::Ko::detail;
@@ -108,10 +109,10 @@ CurvePoint RyGeImpNurbCurve3d::closestPointWithin(const RyGeInterval& part, cons
 {
     // With positive weights, a polynomial stays within the box around its control points.
     const auto leastDistance = [&](int span) {
-        PointBox box;
+        BBox box;
         for (int i = span - degree_; i <= span; ++i) {
             if (!(weightAt(i) > 0.0)) return 0.0;
-            box.add(points_[i]);
+            box.enclose(points_[i]);
         }
         return box.distanceTo(point);
     };

@@ -1,9 +1,9 @@
 #include "norvane/geometry/splines/RyGeImpPolyline3d.h"
 
+#include "norvane/geometry/kernel/BoundBlock.h"
 #include "norvane/geometry/kernel/PointEntities.h"
 #include "norvane/geometry/lines/RyGeImpLinearEnt3d.h"
 #include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
-#include "norvane/geometry/splines/PointBox.h"
 
 using namespace Norvane::Ko::detail;
 

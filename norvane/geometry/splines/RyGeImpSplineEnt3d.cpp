@@ -4,11 +4,11 @@
 #include <cmath>
 
 #include "norvane/geometry/curves/CurvePairs.h"
+#include "norvane/geometry/kernel/BoundBlock.h"
 #include "norvane/geometry/kernel/PointEntities.h"
 #include "norvane/geometry/kernel/PointSetStatistics.h"
 #include "norvane/geometry/numeric/NumericIntegration.h"
 #include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
-#include "norvane/geometry/splines/PointBox.h"
 
 using namespace Norvane::Ko::detail;
 

@@ -22,6 +22,14 @@ struct BBox {
         maximum = {std::max(maximum.x, p.x), std::max(maximum.y, p.y), std::max(maximum.z, p.z)};
     }
 
+    void join(const BBox& other)
+    {
+        minimum = {std::min(minimum.x, other.minimum.x), std::min(minimum.y, other.minimum.y),
+                   std::min(minimum.z, other.minimum.z)};
+        maximum = {std::max(maximum.x, other.maximum.x), std::max(maximum.y, other.maximum.y),
+                   std::max(maximum.z, other.maximum.z)};
+    }
+
     /// Moves every side outwards. An empty box stays empty.
     void grow(double distance)
     {
@@ -41,6 +49,17 @@ struct BBox {
     {
         return p.x >= minimum.x && p.x <= maximum.x && p.y >= minimum.y && p.y <= maximum.y &&
                p.z >= minimum.z && p.z <= maximum.z;
+    }
+
+    /// From the nearest point of the box; 0 inside.
+    double distanceTo(const RyGePoint3d& p) const
+    {
+        const auto beyond = [](double low, double x, double high) {
+            return std::max({low - x, 0.0, x - high});
+        };
+        return RyGeVector3d{beyond(minimum.x, p.x, maximum.x), beyond(minimum.y, p.y, maximum.y),
+                            beyond(minimum.z, p.z, maximum.z)}
+            .length();
     }
 
     bool touches(const BBox& other) const
