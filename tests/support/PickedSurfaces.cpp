@@ -97,9 +97,8 @@ bool PickJudge::isWhole(int label, const Point3d& p)
     const auto tolerance = static_cast<float>(option.distanceFactor * data.getDensity(100, 5));
     QuadricSurfacePropagate propagation(
         {surface.get(), {tolerance, option.normalThreshold, minSupport}, minSupport});
-    PrimitiveShape* shape = nullptr;
-    propagation.Propagate(&data, data.getNearestPointIndex(p), &shape, DummyProgress::instance());
-    delete shape;
+    std::unique_ptr<PrimitiveShape> shape;
+    propagation.Propagate(&data, data.getNearestPointIndex(p), shape, DummyProgress::instance());
 
     const std::vector<std::size_t>& found = propagation.region().indices;
     const auto own = static_cast<double>(

@@ -40,9 +40,8 @@ ErrorCode PropagateSurface(RequestFrame& frame, PCDataHandle& handle, const Poin
     QuadricSurfacePropagate propagation(
         {&surface, {tolerance, option.normalThreshold, minSupport, option.computeExtent}, minSupport});
     Progress growth(frame.progress(), 0.45);
-    PrimitiveShape* shape = nullptr;
-    const ErrorCode code = propagation.Propagate(data, nearest, &shape, growth);
-    delete shape;
+    std::unique_ptr<PrimitiveShape> shape;
+    const ErrorCode code = propagation.Propagate(data, nearest, shape, growth);
     const bool isPicked = code == ErrorCode::Success && HoldsPick(*data, seed, propagation.region());
     return isPicked ? ErrorCode::Success : ErrorCode::Failed;
 }

@@ -16,7 +16,8 @@ float Norvane::Ko::detail::DistanceTolerance(PCDataBase& data, const QuadricOpti
 }
 
 Norvane::Ko::ErrorCode QuadricSurfacePropagate::Propagate(PCDataBase* data, std::size_t seed,
-                                                          PrimitiveShape** shape, Progress& progress)
+                                                          std::unique_ptr<PrimitiveShape>& shape,
+                                                          Progress& progress)
 {
     const ProgressTicker completion(progress, 1);
     if (data == nullptr) return ErrorCode::InvalidInput;
@@ -31,7 +32,7 @@ Norvane::Ko::ErrorCode QuadricSurfacePropagate::Propagate(PCDataBase* data, std:
     }
     if (progress.isCancelled()) return ErrorCode::Cancelled;
     if (!grown) return ErrorCode::Failed;
-    *shape = grown.release();
+    shape = std::move(grown);
     return ErrorCode::Success;
 }
 
@@ -67,9 +68,9 @@ std::unique_ptr<PrimitiveShape> QuadricSurfacePropagate::Grow(FreePoints& points
     return FitRegion(*prototype_, region_, options_.computeExtent);
 }
 
-Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(const QSDetectSetup& setup, PCDataBase* data,
-                                                          std::vector<PrimitiveShape*>& shapes,
-                                                          Progress& progress)
+Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(
+    const QSDetectSetup& setup, PCDataBase* data, std::vector<std::unique_ptr<PrimitiveShape>>& shapes,
+    Progress& progress)
 {
     constexpr int mostFailures = 14;
     constexpr std::size_t mostPointsOfRemnants = 300;
@@ -97,7 +98,7 @@ Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(const QSDetectSetup& s
             if (cylinder != nullptr && worker.region_.size() > mostPointsOfRemnants &&
                 LiesAround(*cylinder, worker.region_.points, leastTurn) &&
                 IsCylinder(*cylinder, worker.region_))
-                shapes.push_back(shape.release());
+                shapes.push_back(std::move(shape));
         }
         if (progress.isCancelled()) return ErrorCode::Cancelled;
         taken += static_cast<double>(worker.region_.size());

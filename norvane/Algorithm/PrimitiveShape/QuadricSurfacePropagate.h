@@ -35,18 +35,17 @@ public:
     {
     }
 
-    /// The surface on which point `seed` lies, which the caller deletes. Failed when there is none of this
-    /// kind, InvalidInput for null.
-    Norvane::Ko::ErrorCode Propagate(Norvane::Ko::PCDataBase* data, std::size_t seed, PrimitiveShape** shape,
-                                     Norvane::Ko::Progress& progress);
+    /// The surface on which point `seed` lies. Failed when there is none of this kind, InvalidInput for null.
+    Norvane::Ko::ErrorCode Propagate(Norvane::Ko::PCDataBase* data, std::size_t seed,
+                                     std::unique_ptr<PrimitiveShape>& shape, Norvane::Ko::Progress& progress);
     /// The points of the last surface that has grown.
     const Norvane::Ko::detail::SurfaceRegion& region() const { return region_; }
 
     /// Appends the cylinders of a scan that no other surface fits clearly better, each of more than 300
-    /// points, until hardly any points are left or nothing grows any more. The caller deletes them. Other
-    /// kinds of surfaces take their points, but are not told. Seeds are drawn at random.
+    /// points, until hardly any points are left or nothing grows any more. Other kinds of surfaces take
+    /// their points, but are not told. Seeds are drawn at random.
     static Norvane::Ko::ErrorCode DetectAll(const QSDetectSetup& setup, Norvane::Ko::PCDataBase* data,
-                                            std::vector<PrimitiveShape*>& shapes,
+                                            std::vector<std::unique_ptr<PrimitiveShape>>& shapes,
                                             Norvane::Ko::Progress& progress);
 
 private:

@@ -6,14 +6,27 @@ namespace Norvane::Ko::detail {
 
 Cylinder ToResult(const PrimitiveShapesNS::Cylinder& c)
 {
-    return {c.radius,     c.azimuth,  c.polarAngle,       c.length, ToPoint3d(c.axisPoint),
-            c.startAngle, c.endAngle, ToVector3d(c.axis), {}};
+    return {.radius = c.radius,
+            .azimuth = c.azimuth,
+            .polarAngle = c.polarAngle,
+            .length = c.length,
+            .axisPoint = ToPoint3d(c.axisPoint),
+            .startAngle = c.startAngle,
+            .endAngle = c.endAngle,
+            .axis = ToVector3d(c.axis),
+            .points = {}};
 }
 
 Cone ToResult(const PrimitiveShapesNS::Cone& c)
 {
-    return {c.alpha,     c.beta,   ToPoint3d(c.apex), ToVector3d(c.axis),
-            c.halfAngle, c.length, c.topRadius,       c.bottomRadius};
+    return {.alpha = c.alpha,
+            .beta = c.beta,
+            .apex = ToPoint3d(c.apex),
+            .axis = ToVector3d(c.axis),
+            .halfAngle = c.halfAngle,
+            .length = c.length,
+            .topRadius = c.topRadius,
+            .bottomRadius = c.bottomRadius};
 }
 
 Sphere ToResult(const PrimitiveShapesNS::Sphere& s)
@@ -23,8 +36,14 @@ Sphere ToResult(const PrimitiveShapesNS::Sphere& s)
 
 Torus ToResult(const PrimitiveShapesNS::Torus& t)
 {
-    return {t.majorRadius, t.minorRadius, ToPoint3d(t.centre), ToVector3d(t.axis),
-            t.alpha,       t.beta,        t.startAngle,        t.endAngle};
+    return {.majorRadius = t.majorRadius,
+            .minorRadius = t.minorRadius,
+            .centre = ToPoint3d(t.centre),
+            .axis = ToVector3d(t.axis),
+            .alpha = t.alpha,
+            .beta = t.beta,
+            .startAngle = t.startAngle,
+            .endAngle = t.endAngle};
 }
 
 }  // namespace Norvane::Ko::detail

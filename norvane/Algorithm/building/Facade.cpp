@@ -9,6 +9,8 @@
 
 namespace Norvane::Ko {
 
+using namespace detail;
+
 namespace {
 
 /// Makes the normal of a nearly upright or level surface exactly that.
@@ -22,9 +24,9 @@ RyGeVector3d SnappedNormal(RyGeVector3d normal)
 }
 
 /// The first axis is level. The second one points up, or along +Y on a level surface.
-detail::PlaneFrame FrameOfFacade(const RyGePoint3d& origin, const RyGeVector3d& normal)
+PlaneFrame FrameOfFacade(const RyGePoint3d& origin, const RyGeVector3d& normal)
 {
-    detail::PlaneFrame frame;
+    PlaneFrame frame;
     frame.origin = origin;
     frame.w = normal;
     const bool isLevel = normal.z == 1.0;
@@ -34,15 +36,15 @@ detail::PlaneFrame FrameOfFacade(const RyGePoint3d& origin, const RyGeVector3d& 
 }
 
 struct Facade {
-    detail::PlaneFrame frame;
-    detail::PlanarCells cells;
-    std::vector<detail::FacadeEdgePoint> edgePoints;
-    detail::FacadeLines lines;
-    std::vector<detail::FacadeOpening> openings;
+    PlaneFrame frame;
+    PlanarCells cells;
+    std::vector<FacadeEdgePoint> edgePoints;
+    FacadeLines lines;
+    std::vector<FacadeOpening> openings;
 };
 
-ErrorCode ExtractFacadeWorker(const detail::PlanarPatch& patch, const ExtractFacadeOption& option,
-                              Facade& facade, Progress& progress)
+ErrorCode ExtractFacadeWorker(const PlanarPatch& patch, const ExtractFacadeOption& option, Facade& facade,
+                              Progress& progress)
 {
     const RyGeVector3d normal = SnappedNormal(patch.plane.normal);
     facade.frame = FrameOfFacade(ToRyGePoint3d(option.origin), normal);
@@ -53,11 +55,11 @@ ErrorCode ExtractFacadeWorker(const detail::PlanarPatch& patch, const ExtractFac
     Progress stage(progress, 0.3);
     const ErrorCode code = facade.cells.build(points, option.cellFactor * patch.spacing, 0, stage);
     if (code != ErrorCode::Success) return code;
-    facade.edgePoints = detail::FindFacadeEdgePoints(facade.cells);
-    facade.lines = detail::FindFacadeLines(facade.edgePoints, facade.cells.cellSize());
+    facade.edgePoints = FindFacadeEdgePoints(facade.cells);
+    facade.lines = FindFacadeLines(facade.edgePoints, facade.cells.cellSize());
     if (facade.lines.verticals.empty() || facade.lines.horizontals.empty()) return ErrorCode::Failed;
     progress.setProgress(0.9);
-    facade.openings = detail::FindFacadeOpenings(facade.cells, facade.edgePoints, facade.lines);
+    facade.openings = FindFacadeOpenings(facade.cells, facade.edgePoints, facade.lines);
     return progress.isCancelled() ? ErrorCode::Cancelled : ErrorCode::Success;
 }
 
@@ -68,7 +70,7 @@ void WriteResult(const Facade& facade, HoleInfoResult& result)
     result.axis1 = ToVector3d(facade.frame.u);
     result.axis2 = ToVector3d(facade.frame.v);
     result.points.clear();
-    for (const detail::FacadeEdgePoint& p : facade.edgePoints)
+    for (const FacadeEdgePoint& p : facade.edgePoints)
         result.points.push_back(toWorld(p.position.x, p.position.y));
     result.verticalLinePoints.clear();
     for (const double x : facade.lines.verticals)
@@ -80,7 +82,7 @@ void WriteResult(const Facade& facade, HoleInfoResult& result)
     result.minCorner = ToPoint2d(low);
     result.extentU = high.x - low.x;
     result.extentV = high.y - low.y;
-    for (const detail::FacadeOpening& opening : facade.openings) {
+    for (const FacadeOpening& opening : facade.openings) {
         result.openingMin.push_back(ToPoint2d(opening.low));
         result.openingMax.push_back(ToPoint2d(opening.high));
     }
@@ -93,9 +95,9 @@ ErrorCode ExtractFacade(PCDataHandle& handle, const ExtractFacadeOption& option,
                         IProgressCallback* callback)
 {
     constexpr std::size_t spacingSamples = 1000;
-    detail::RequestFrame frame(callback, "Facade extraction");
+    RequestFrame frame(callback, "Facade extraction");
     if (!(option.cellFactor > 0.0) || !std::isfinite(option.cellFactor)) return ErrorCode::InvalidInput;
-    const std::optional<detail::PlanarPatch> patch = detail::ReadPlanarPatch(handle, spacingSamples);
+    const std::optional<PlanarPatch> patch = ReadPlanarPatch(handle, spacingSamples);
     if (!patch) return ErrorCode::Failed;
     Facade facade;
     const ErrorCode code = ExtractFacadeWorker(*patch, option, facade, frame.progress());

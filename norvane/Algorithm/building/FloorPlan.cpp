@@ -8,23 +8,25 @@
 
 namespace Norvane::Ko {
 
+using namespace detail;
+
 namespace {
 
 struct FloorPlan {
     /// With its origin at the height of the lowest point.
-    detail::PlaneFrame frame;
-    detail::WallPoints wallPoints;
+    PlaneFrame frame;
+    WallPoints wallPoints;
     std::vector<RyGeSegment2d> axisLines;
-    detail::WallLines lines;
+    WallLines lines;
 };
 
 ErrorCode FindWallPoints(PCDataBase& data, double spacing, const FloorPlanOption& option, FloorPlan& plan,
                          Progress& progress)
 {
     constexpr double cellSizeInSpacings = 4.0;
-    detail::LevelledCloud cloud;
+    LevelledCloud cloud;
     Progress stage(progress, 0.1);
-    ErrorCode code = detail::RotateCloudToUp(data, ToRyGeVector3d(option.upDirection), cloud, stage);
+    ErrorCode code = RotateCloudToUp(data, ToRyGeVector3d(option.upDirection), cloud, stage);
     if (code != ErrorCode::Success) return code;
     plan.frame = cloud.frame;
     plan.frame.origin += cloud.box.minimum.z * cloud.frame.w;
@@ -32,22 +34,22 @@ ErrorCode FindWallPoints(PCDataBase& data, double spacing, const FloorPlanOption
     PCXYZSpace grid;
     cloud.buildGrid(spacing, cellSizeInSpacings, grid);
     progress.createSubProgress(0.3, stage);
-    code = detail::FlagHorizontalCells(cloud, grid, stage);
+    code = FlagHorizontalCells(cloud, grid, stage);
     if (code != ErrorCode::Success) return code;
     progress.createSubProgress(0.2, stage);
-    return detail::ExtractWallPoints(cloud, grid, spacing, option.columnRatio, plan.wallPoints, stage);
+    return ExtractWallPoints(cloud, grid, spacing, option.columnRatio, plan.wallPoints, stage);
 }
 
 ErrorCode FindWallLines(double spacing, const FloorPlanOption& option, FloorPlan& plan, Progress& progress)
 {
     constexpr double joinedDistanceInSpacings = 20.0, joinedAngle = 5.0;
-    const detail::WallLineOption lineOption = {.spacing = spacing,
-                                               .minPoints = option.lineMinVotes,
-                                               .minLength = option.lineDistanceFactor * spacing,
-                                               .gap = option.lineSecondDistanceFactor * spacing};
-    const ErrorCode code = detail::ExtractWallLines(plan.wallPoints.plan, lineOption, plan.lines, progress);
+    const WallLineOption lineOption = {.spacing = spacing,
+                                       .minPoints = option.lineMinVotes,
+                                       .minLength = option.lineDistanceFactor * spacing,
+                                       .gap = option.lineSecondDistanceFactor * spacing};
+    const ErrorCode code = ExtractWallLines(plan.wallPoints.plan, lineOption, plan.lines, progress);
     if (code != ErrorCode::Success) return code;
-    detail::MergeCollinearWallLines(plan.lines.walls, joinedDistanceInSpacings * spacing, joinedAngle);
+    MergeCollinearWallLines(plan.lines.walls, joinedDistanceInSpacings * spacing, joinedAngle);
     return ErrorCode::Success;
 }
 
@@ -57,7 +59,7 @@ ErrorCode GenerateFloorPlanWorker(PCDataBase& data, double spacing, const FloorP
     const ErrorCode code = FindWallPoints(data, spacing, option, plan, progress);
     if (code != ErrorCode::Success) return code;
     if (option.extractSegments)
-        plan.axisLines = detail::ExtractAxisLines(plan.wallPoints.plan, spacing, option.segmentFactor);
+        plan.axisLines = ExtractAxisLines(plan.wallPoints.plan, spacing, option.segmentFactor);
     if (!option.extractWallLines) return ErrorCode::Success;
     Progress stage(progress, 0.4);
     return FindWallLines(spacing, option, plan, stage);
@@ -91,9 +93,9 @@ void WriteResult(FloorPlan&& plan, FloorPlanResult& result)
 ErrorCode GenerateFloorPlan(PCDataHandle& handle, const FloorPlanOption& option, FloorPlanResult& result,
                             IProgressCallback* callback)
 {
-    detail::RequestFrame frame(callback, "Generate Floor Plan");
+    RequestFrame frame(callback, "Generate Floor Plan");
     PCDataBase* data = GetPCData(handle);
-    const double spacing = detail::SpacingInBuilding(data);
+    const double spacing = SpacingInBuilding(data);
     if (!(spacing > 0.0)) return ErrorCode::Failed;
     FloorPlan plan;
     const ErrorCode code = GenerateFloorPlanWorker(*data, spacing, option, plan, frame.progress());

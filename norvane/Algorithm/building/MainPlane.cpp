@@ -8,6 +8,8 @@
 
 namespace Norvane::Ko {
 
+using namespace detail;
+
 namespace {
 
 /// The largest plane across the direction. `Failed` when there is none.
@@ -39,7 +41,7 @@ ErrorCode FindPlaneAcross(PCDataHandle& handle, const PlaneOption& option, const
 ErrorCode ExtractMainPlane(PCDataHandle& handle, const PlaneOption& option, const Vector3d& direction,
                            MainPlaneExtractResult& result, IProgressCallback* callback)
 {
-    const detail::RequestFrame frame(callback, "Extracting ");
+    const RequestFrame frame(callback, "Extracting ");
     ErrorCode code = FindPlaneAcross(handle, option, direction, result, callback);
     if (code != ErrorCode::Success) return code;
 

@@ -12,17 +12,19 @@
 
 namespace Norvane::Ko {
 
+using namespace detail;
+
 namespace {
 
 struct Outline {
     /// With its origin at the height of the lowest point.
-    detail::PlaneFrame frame;
+    PlaneFrame frame;
     std::vector<RyGePoint2d> boundary, polygon;
     std::vector<RyGeSegment2d> sides;
 };
 
 /// The cloud as seen from above, without stray points.
-std::vector<RyGePoint2d> ProjectCloudTo2d(const detail::LevelledCloud& cloud)
+std::vector<RyGePoint2d> ProjectCloudTo2d(const LevelledCloud& cloud)
 {
     std::vector<RyGePoint2d> projected;
     projected.reserve(cloud.data->size());
@@ -45,8 +47,7 @@ std::vector<RyGePoint2d> TracePolygon(const std::vector<RyGePoint2d>& points)
     if (points.size() < fewestPoints) return {};
     std::vector<RyGePoint2d> polygon;
     for (const std::size_t neighbours : {5, 10, 15, 20, 25}) {
-        if (detail::TraceBoundaryPolygon(points, neighbours, polygon) && AreEnough(polygon, points))
-            return polygon;
+        if (TraceBoundaryPolygon(points, neighbours, polygon) && AreEnough(polygon, points)) return polygon;
     }
     return {};
 }
@@ -85,8 +86,8 @@ ErrorCode TraceBuildingOutline(const std::vector<RyGePoint2d>& points, double sp
     for (const double cellSizeInSpacings : {6.0, 8.0, 10.0, 12.0}) {
         outline.boundary.clear();
         Progress stage(progress, 0.25);
-        const ErrorCode code = detail::BuildingOutlineGridPoints(
-            points, spacing, cellSizeInSpacings * spacing, outline.boundary, stage);
+        const ErrorCode code =
+            BuildingOutlineGridPoints(points, spacing, cellSizeInSpacings * spacing, outline.boundary, stage);
         if (code != ErrorCode::Success) return code;
         outline.polygon = TracePolygon(outline.boundary);
         if (outline.polygon.empty()) continue;
@@ -101,23 +102,23 @@ ErrorCode TraceBuildingOutline(const std::vector<RyGePoint2d>& points, double sp
 ErrorCode FindSides(double spacing, double angleTolerance, Outline& outline, Progress& progress)
 {
     constexpr std::size_t fewestSides = 4;
-    const detail::BoundarySegmentOption option = {.spacing = 3.0 * spacing,
-                                                  .pointsOfLine = detail::PointsOfLine::connected,
-                                                  .widthFactor = 2.0,
-                                                  .minInliers = 5,
-                                                  .neighbourCount = 5};
-    outline.sides = detail::ExtractBoundarySegments(outline.boundary, option);
+    const BoundarySegmentOption option = {.spacing = 3.0 * spacing,
+                                          .pointsOfLine = PointsOfLine::connected,
+                                          .widthFactor = 2.0,
+                                          .minInliers = 5,
+                                          .neighbourCount = 5};
+    outline.sides = ExtractBoundarySegments(outline.boundary, option);
     if (outline.sides.size() < fewestSides) return ErrorCode::Failed;
     // Boundary points lie so far apart that sides end well before their corner.
-    return detail::RegularizeOutline(outline.sides, 2.0 * spacing, angleTolerance, progress);
+    return RegularizeOutline(outline.sides, 2.0 * spacing, angleTolerance, progress);
 }
 
 ErrorCode GenerateOutlineWorker(PCDataBase& data, double spacing, const OutlineOption& option,
                                 Outline& outline, Progress& progress)
 {
-    detail::LevelledCloud cloud;
+    LevelledCloud cloud;
     Progress stage(progress, 0.2);
-    ErrorCode code = detail::RotateCloudToUp(data, ToRyGeVector3d(option.upDirection), cloud, stage);
+    ErrorCode code = RotateCloudToUp(data, ToRyGeVector3d(option.upDirection), cloud, stage);
     if (code != ErrorCode::Success) return code;
     outline.frame = cloud.frame;
     outline.frame.origin += cloud.box.minimum.z * cloud.frame.w;
@@ -150,9 +151,9 @@ void WriteResult(const Outline& outline, OutlineResult& result)
 ErrorCode GenerateOutline(PCDataHandle& handle, const OutlineOption& option, OutlineResult& result,
                           IProgressCallback* callback)
 {
-    detail::RequestFrame frame(callback, "Generate Outline");
+    RequestFrame frame(callback, "Generate Outline");
     PCDataBase* data = GetPCData(handle);
-    const double spacing = detail::SpacingInBuilding(data);
+    const double spacing = SpacingInBuilding(data);
     if (!(spacing > 0.0)) return ErrorCode::Failed;
     Outline outline;
     const ErrorCode code = GenerateOutlineWorker(*data, spacing, option, outline, frame.progress());

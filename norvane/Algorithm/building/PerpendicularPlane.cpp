@@ -6,6 +6,8 @@
 
 namespace Norvane::Ko {
 
+using namespace detail;
+
 ExtendPerpendicularPlaneOption defaultExtendPerpendicularPlaneOption(Point3d point, Vector3d normal,
                                                                      double distance)
 {
@@ -30,7 +32,7 @@ struct GrownPlane {
 
 /// Grows the plane among the points of the slab alone.
 ErrorCode GrowPlane(PCDataHandle& handle, const ExtendPerpendicularPlaneOption& option, GrownPlane& grown,
-                    detail::RequestFrame& frame)
+                    RequestFrame& frame)
 {
     PointsFromSlicePlaneResult slab;
     ErrorCode code = GetPointsFromSlicePlane(handle, option.slice, slab, nullptr);
@@ -56,7 +58,7 @@ ErrorCode GrowPlane(PCDataHandle& handle, const ExtendPerpendicularPlaneOption& 
 ErrorCode ExtendPerpendicularPlane(PCDataHandle& handle, const ExtendPerpendicularPlaneOption& option,
                                    ExtendPerpendicularPlaneResult& result, IProgressCallback* callback)
 {
-    detail::RequestFrame frame(callback, "Extend perpendicular plane");
+    RequestFrame frame(callback, "Extend perpendicular plane");
     GrownPlane grown;
     ErrorCode code = GrowPlane(handle, option, grown, frame);
     if (code == ErrorCode::Success && option.plane.computeBoundary)
@@ -69,7 +71,7 @@ ErrorCode ExtendPerpendicularPlaneWithFacade(PCDataHandle& handle,
                                              const ExtendPerpendicularPlaneOption& option,
                                              HoleInfoResult& result, IProgressCallback* callback)
 {
-    detail::RequestFrame frame(callback, "Extend perpendicular plane");
+    RequestFrame frame(callback, "Extend perpendicular plane");
     GrownPlane grown;
     const ErrorCode code = GrowPlane(handle, option, grown, frame);
     if (code != ErrorCode::Success) return code;

@@ -10,6 +10,8 @@
 
 namespace Norvane::Ko {
 
+using namespace detail;
+
 namespace detail {
 
 Occupancy OccupancyOf(PCXYZSpace& grid)
@@ -52,7 +54,7 @@ ErrorCode FindLevelLayers(const Occupancy& occupancy, double peakRatio, double f
 namespace {
 
 /// The height around which the points of a layer are densest.
-std::optional<double> EstimateLevelHeight(const detail::LevelledCloud& cloud, PCXYZSpace& grid, int layer,
+std::optional<double> EstimateLevelHeight(const LevelledCloud& cloud, PCXYZSpace& grid, int layer,
                                           double window)
 {
     std::vector<double> heights;
@@ -62,16 +64,16 @@ std::optional<double> EstimateLevelHeight(const detail::LevelledCloud& cloud, PC
                 heights.push_back(cloud.heightOf(point));
         }
     }
-    return detail::DensestWindowValue(std::move(heights), window);
+    return DensestWindowValue(std::move(heights), window);
 }
 
 /// The points in the middle of the building at the height of each level.
-ErrorCode FindLevels(const detail::LevelledCloud& cloud, PCXYZSpace& grid, double spacing,
+ErrorCode FindLevels(const LevelledCloud& cloud, PCXYZSpace& grid, double spacing,
                      const LevelExtractOption& option, std::vector<Point3d>& levels, Progress& progress)
 {
     std::vector<int> layers;
-    const ErrorCode code = detail::FindLevelLayers(detail::OccupancyOf(grid), option.levelPeakThreshold,
-                                                   option.levelCountRatio, layers);
+    const ErrorCode code =
+        FindLevelLayers(OccupancyOf(grid), option.levelPeakThreshold, option.levelCountRatio, layers);
     if (code != ErrorCode::Success) return code;
 
     const BBox box = grid.GetBoundingBox();
@@ -89,9 +91,9 @@ ErrorCode ExtractLevelLocationWorker(PCDataBase& data, double spacing, const Lev
                                      LevelExtractResult& result, Progress& progress)
 {
     constexpr double cellSizeInSpacings = 5.0;
-    detail::LevelledCloud cloud;
+    LevelledCloud cloud;
     Progress stage(progress, 0.3);
-    ErrorCode code = detail::RotateCloudToUp(data, ToRyGeVector3d(option.upDirection), cloud, stage);
+    ErrorCode code = RotateCloudToUp(data, ToRyGeVector3d(option.upDirection), cloud, stage);
     if (code != ErrorCode::Success) return code;
     PCXYZSpace grid;
     cloud.buildGrid(spacing, cellSizeInSpacings, grid);
@@ -117,9 +119,9 @@ ErrorCode ExtractLevelLocationWorker(PCDataBase& data, double spacing, const Lev
 ErrorCode ExtractLevelLocation(PCDataHandle& handle, const LevelExtractOption& option,
                                LevelExtractResult& result, IProgressCallback* callback)
 {
-    detail::RequestFrame frame(callback, "Extracting Elevation Information");
+    RequestFrame frame(callback, "Extracting Elevation Information");
     PCDataBase* data = GetPCData(handle);
-    const double spacing = detail::SpacingInBuilding(data);
+    const double spacing = SpacingInBuilding(data);
     if (!(spacing > 0.0)) return ErrorCode::Failed;
     return ExtractLevelLocationWorker(*data, spacing, option, result, frame.progress());
 }

@@ -6,6 +6,8 @@
 
 namespace Norvane::Ko {
 
+using namespace detail;
+
 namespace {
 
 void ToRoadFeatureLines(const RoadNetworkFilter::Polylines& in, std::vector<std::vector<Point3d>>& out)
@@ -27,7 +29,7 @@ RoadNetworkFilterOption defaultRoadNetworkFilterOption()
 ErrorCode RoadNetworkFilteringEx(PCDataHandle& handle, const RoadNetworkFilterOption& option,
                                  RoadFeatureResult& result, IProgressCallback* callback)
 {
-    detail::RequestFrame frame(callback);
+    RequestFrame frame(callback);
     PCDataBase* data = GetPCData(handle);
     if (data == nullptr) return ErrorCode::InvalidInput;
     frame.progress().setMessage("Extracting road features");
@@ -39,7 +41,7 @@ ErrorCode RoadNetworkFilteringEx(PCDataHandle& handle, const RoadNetworkFilterOp
     ToRoadFeatureLines(centerLines, result.centerLines);
     ToRoadFeatureLines(firstSideLines, result.firstSideLines);
     ToRoadFeatureLines(secondSideLines, result.secondSideLines);
-    detail::AppendPointClasses(*data, result.pointClasses);
+    AppendPointClasses(*data, result.pointClasses);
     if (code != ErrorCode::Success) return code;
 
     result.lineCount = filter.lineCount();

@@ -3,12 +3,14 @@
 
 namespace Norvane::Ko {
 
+using namespace detail;
+
 ErrorCode ExtractTerrainPoints(PCDataHandle& handle, const TerrainExtractOption& option,
                                TerrainExtractResult& result, IProgressCallback* callback)
 {
     constexpr std::size_t fewestGridPoints = 3;
-    detail::RequestFrame frame(callback, "Extracting Terrain Points");
-    detail::TerrainScan scan;
+    RequestFrame frame(callback, "Extracting Terrain Points");
+    TerrainScan scan;
     ErrorCode code = ReadTerrainScan(handle, option, scan);
     if (code != ErrorCode::Success) return code;
 

@@ -21,27 +21,17 @@ using namespace detail;
 
 namespace {
 
-/// The surfaces that a search answers.
-class FoundShapes {
-public:
-    ~FoundShapes()
-    {
-        for (const PrimitiveShape* shape : shapes)
-            delete shape;
-    }
+using Shapes = std::vector<std::unique_ptr<PrimitiveShape>>;
 
-    void appendTo(Pipe& pipe) const
-    {
-        for (const PrimitiveShape* shape : shapes) {
-            if (const auto* cylinder = dynamic_cast<const CylinderShape*>(shape))
-                AppendPipeElement(pipe.elements, cylinder->record);
-            else if (const auto* torus = dynamic_cast<const TorusShape*>(shape))
-                AppendPipeElement(pipe.elements, torus->record);
-        }
+void AppendPipeElements(const Shapes& shapes, Pipe& pipe)
+{
+    for (const std::unique_ptr<PrimitiveShape>& shape : shapes) {
+        if (const auto* cylinder = dynamic_cast<const CylinderShape*>(shape.get()))
+            AppendPipeElement(pipe.elements, cylinder->record);
+        else if (const auto* torus = dynamic_cast<const TorusShape*>(shape.get()))
+            AppendPipeElement(pipe.elements, torus->record);
     }
-
-    std::vector<PrimitiveShape*> shapes;
-};
+}
 
 /// Where a straight piece passes into an elbow: the place on its axis nearest to the centre of the bend.
 struct Seam {
@@ -121,11 +111,10 @@ ErrorCode ExtractPipe(PCDataHandle& handle, Point3d seed, const QuadricOption& o
     segment.AddPrimitive(&plane);
     segment.AddPrimitive(&cone);
     Progress search(frame.progress(), 0.5);
-    FoundShapes found;
-    segment.Detect(*data, nearest, found.shapes, search);
+    const Shapes found = segment.Detect(*data, nearest, search);
     if (frame.isCancelled()) return ErrorCode::Cancelled;
     const std::size_t before = pipe.elements.size();
-    found.appendTo(pipe);
+    AppendPipeElements(found, pipe);
     JoinAtSeams(std::span(pipe.elements).subspan(before));
     return ErrorCode::Success;
 }
@@ -142,11 +131,11 @@ ErrorCode DetectPipe(PCDataHandle& handle, const QuadricOption& option, Pipe& pi
     const QSDetectSetup setup = {
         &cylinder, {DistanceTolerance(*data, option), option.normalThreshold, minSupport}, minSupport};
     Progress search(frame.progress(), 0.5);
-    FoundShapes found;
-    const ErrorCode code = QuadricSurfacePropagate::DetectAll(setup, data, found.shapes, search);
+    Shapes found;
+    const ErrorCode code = QuadricSurfacePropagate::DetectAll(setup, data, found, search);
     if (code != ErrorCode::Success) return code;
-    if (found.shapes.empty()) return ErrorCode::Failed;
-    found.appendTo(pipe);
+    if (found.empty()) return ErrorCode::Failed;
+    AppendPipeElements(found, pipe);
     return ErrorCode::Success;
 }
 

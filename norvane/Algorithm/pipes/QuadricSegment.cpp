@@ -114,15 +114,16 @@ std::vector<CandidateShape> QuadricSegment::GenerateCandidates(const SurfaceRegi
     return candidates;
 }
 
-void QuadricSegment::Detect(PCDataBase& data, std::size_t seed, std::vector<PrimitiveShape*>& shapes,
-                            Progress& progress)
+std::vector<std::unique_ptr<PrimitiveShape>> QuadricSegment::Detect(PCDataBase& data, std::size_t seed,
+                                                                    Progress& progress)
 {
-    if (seed >= data.size()) return;
+    if (seed >= data.size()) return {};
     std::vector<FoundSurface> surfaces = FollowSurfaces(data, seed, progress);
     RefineElbows(surfaces);
-    shapes.reserve(shapes.size() + surfaces.size());
+    std::vector<std::unique_ptr<PrimitiveShape>> shapes;
     for (FoundSurface& surface : surfaces)
-        shapes.push_back(surface.shape.release());
+        shapes.push_back(std::move(surface.shape));
+    return shapes;
 }
 
 std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataBase& data, std::size_t seed,

@@ -30,11 +30,11 @@ public:
     /// Adds a kind of surface to look for. The prototype is fitted in place; it stays the caller's.
     void AddPrimitive(Primitive* prototype) { prototypes_.push_back(prototype); }
 
-    /// Appends the surfaces, of which the first is that around point `seed` if there is one; otherwise the
-    /// search starts at random points. The caller deletes them. The data must have neighbours and normals.
-    /// What was found before `progress` is cancelled counts.
-    void Detect(Norvane::Ko::PCDataBase& data, std::size_t seed, std::vector<PrimitiveShape*>& shapes,
-                Norvane::Ko::Progress& progress);
+    /// The surfaces, of which the first is that around point `seed` if there is one; otherwise the search
+    /// starts at random points. The data must have neighbours and normals. What was found before `progress`
+    /// is cancelled counts.
+    std::vector<std::unique_ptr<PrimitiveShape>> Detect(Norvane::Ko::PCDataBase& data, std::size_t seed,
+                                                        Norvane::Ko::Progress& progress);
 
 private:
     struct FoundSurface {

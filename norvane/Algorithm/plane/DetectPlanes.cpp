@@ -9,6 +9,8 @@
 
 namespace Norvane::Ko {
 
+using namespace detail;
+
 AutoPlaneOption defaultAutoPlaneOption()
 {
     return {};
@@ -53,7 +55,7 @@ ErrorCode DetectPlanes(PCDataHandle& handle, const PlaneDetectOption& option, Pl
     // About 5 degrees off perpendicular.
     constexpr RyGeTol alongDirection = {0.087, 0.087};
     const double detectionShare = option.computeBoundary ? 0.3 : 1.0;
-    detail::RequestFrame frame(callback, "Automatically extract planes");
+    RequestFrame frame(callback, "Automatically extract planes");
     PCDataBase* data = GetPCData(handle);
     if (data == nullptr) return ErrorCode::InvalidInput;
     std::vector<PlaneInfo> planes;
@@ -101,7 +103,7 @@ ErrorCode EstimatePrincipalAxis(PCDataHandle& handle, PrincipalAxisResult& resul
     if (crossing == found.planes.end()) return ErrorCode::Failed;
 
     PCDataBase& data = *GetPCData(handle);
-    const detail::PointAccess points(data);
+    const PointAccess points(data);
     const RyGePoint3d reference = points[0];
     RyGeVector3d sum;
     for (std::size_t i = 0; i < data.size(); ++i)

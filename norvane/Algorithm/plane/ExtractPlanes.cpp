@@ -12,6 +12,8 @@
 
 namespace Norvane::Ko {
 
+using namespace detail;
+
 BoundaryOption defaultBoundaryOption()
 {
     return {};
@@ -137,7 +139,7 @@ ErrorCode ExtractAllPlanes(PCDataBase& data, const AutoPlaneOption& option, Plan
 ErrorCode AutoExtractPlane(PCDataHandle& handle, const AutoPlaneOption& option, PlaneResult& result,
                            IProgressCallback* callback)
 {
-    detail::RequestFrame frame(callback, "Automatically extract planes");
+    RequestFrame frame(callback, "Automatically extract planes");
     PCDataBase* data = GetPCData(handle);
     return data == nullptr ? ErrorCode::InvalidInput
                            : ExtractAllPlanes(*data, option, result, frame.progress());
@@ -146,11 +148,11 @@ ErrorCode AutoExtractPlane(PCDataHandle& handle, const AutoPlaneOption& option, 
 ErrorCode ExtractBoundary(PCDataHandle& handle, const BoundaryOption& option, PlaneBoundary& result,
                           IProgressCallback* callback)
 {
-    const detail::RequestFrame frame(callback, "Extract boundary");
+    const RequestFrame frame(callback, "Extract boundary");
     PCDataBase* data = GetPCData(handle);
     if (data == nullptr) return ErrorCode::InvalidInput;
     std::vector<Point3d> points = data->getPoints();
-    std::erase_if(points, [](const Point3d& p) { return !detail::IsFinite(p); });
+    std::erase_if(points, [](const Point3d& p) { return !IsFinite(p); });
     PlaneInfo plane;
     plane.points = ToRyGePoint3dVector(points);
     FitPlaneInfo(plane, plane.points);
@@ -164,7 +166,7 @@ ErrorCode ExtractBoundary(PCDataHandle& handle, const BoundaryOption& option, Pl
 ErrorCode ExtractContiguousPlane(PCDataHandle& handle, Point3d point, const PlaneOption& option,
                                  Plane& result, IProgressCallback* callback)
 {
-    const detail::RequestFrame frame(callback, "Plane extracting");
+    const RequestFrame frame(callback, "Plane extracting");
     PCDataBase* data = GetPCData(handle);
     if (data == nullptr) return ErrorCode::InvalidInput;
     const std::size_t nearest = data->getNearestPointIndex(point);

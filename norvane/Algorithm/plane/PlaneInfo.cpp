@@ -5,6 +5,8 @@
 
 namespace Norvane::Ko {
 
+using namespace detail;
+
 Plane PlaneInfoToPlane(const PlaneInfo& info)
 {
     Plane plane;
@@ -21,8 +23,8 @@ Plane PlaneInfoToPlane(const PlaneInfo& info)
 
 void FitPlaneInfo(PlaneInfo& info, const std::vector<RyGePoint3d>& points)
 {
-    detail::PlaneFitRecord fit;
-    detail::FitPlaneToPoints(fit, points, points.size());
+    PlaneFitRecord fit;
+    FitPlaneToPoints(fit, points, points.size());
     info.centre = fit.centre;
     info.normal = fit.normal;
 }

@@ -49,11 +49,13 @@ ErrorCode PolyhedronModeler::PolyhedronRecon(PCDataBase* data, std::vector<Plane
 
 namespace Norvane::Ko {
 
+using namespace detail;
+
 ErrorCode AutoExtractPlane_Precise(PCDataHandle& handle, const AutoPlaneOption& option, PlaneResult& result,
                                    IProgressCallback* callback)
 {
     constexpr std::size_t fewestPoints = 3;
-    detail::RequestFrame frame(callback, "Plane Detection");
+    RequestFrame frame(callback, "Plane Detection");
     PCDataBase* data = GetPCData(handle);
     if (data == nullptr || data->size() < fewestPoints) return ErrorCode::InvalidInput;
 

@@ -8,6 +8,8 @@
 
 namespace Norvane::Ko {
 
+using namespace detail;
+
 namespace {
 
 constexpr const char* stage = "Profile reconstruction";
@@ -40,10 +42,10 @@ ErrorCode ProfileReconstruct(const std::vector<Point2d>& points, const double* f
                              ProfileReconOption option, ProfileReconstructResult& result,
                              IProgressCallback* callback)
 {
-    const detail::RequestFrame request(callback, stage);
+    const RequestFrame request(callback, stage);
     if (points.size() < minPoints || frame == nullptr) return ErrorCode::Failed;
 
-    detail::PlaneFrame plane;
+    PlaneFrame plane;
     plane.origin = ToRyGePoint3d(origin);
     plane.u = {frame[0], frame[3], frame[6]};
     plane.v = {frame[1], frame[4], frame[7]};
@@ -59,7 +61,7 @@ ErrorCode ProfileReconstruct(const std::vector<Point2d>& points, const double* f
 ErrorCode ProfileReconstruct(PCDataHandle& handle, ProfileReconOption option,
                              ProfileReconstructResult& result, IProgressCallback* callback)
 {
-    const detail::RequestFrame request(callback, stage);
+    const RequestFrame request(callback, stage);
     PCDataBase* data = GetPCData(handle);
     if (data == nullptr || data->size() < minPoints) return ErrorCode::Failed;
 

@@ -6,9 +6,11 @@
 
 namespace Norvane::Ko {
 
+using namespace detail;
+
 namespace {
 
-SliceResult MakeResult(const detail::PlaneFrame& frame, const std::vector<RyGePoint2d>& points2d,
+SliceResult MakeResult(const PlaneFrame& frame, const std::vector<RyGePoint2d>& points2d,
                        const std::vector<RyGePoint3d>& points)
 {
     SliceResult result;
@@ -23,7 +25,7 @@ SliceResult MakeResult(const detail::PlaneFrame& frame, const std::vector<RyGePo
 ErrorCode SlicePoints(PCDataHandle& handle, SliceOption option, SliceResult& result,
                       IProgressCallback* callback)
 {
-    detail::RequestFrame frame(callback, "Slice points");
+    RequestFrame frame(callback, "Slice points");
     PCDataBase* data = frame.prepare(handle, 0.5);
     if (data == nullptr) return ErrorCode::InvalidInput;
 
@@ -40,7 +42,7 @@ ErrorCode SlicePoints(PCDataHandle& handle, SliceOption option, SliceResult& res
 ErrorCode MultiSlicePoints(PCDataHandle& handle, MultiSliceOption option, std::vector<SliceResult>& results,
                            IProgressCallback* callback)
 {
-    detail::RequestFrame frame(callback, "Slice points");
+    RequestFrame frame(callback, "Slice points");
     if (option.sliceCount < 0) return ErrorCode::InvalidInput;
     PCDataBase* data = frame.prepare(handle, 0.5);
     if (data == nullptr) return ErrorCode::InvalidInput;
@@ -53,7 +55,7 @@ ErrorCode MultiSlicePoints(PCDataHandle& handle, MultiSliceOption option, std::v
         static_cast<std::size_t>(option.sliceCount), slicing, option.sliceType);
     if (code != ErrorCode::Success) return code;
 
-    const std::vector<detail::PlaneFrame>& frames = handler.GetMultiFrames();
+    const std::vector<PlaneFrame>& frames = handler.GetMultiFrames();
     if (frames.empty()) return ErrorCode::Failed;
     for (std::size_t i = 0; i < frames.size(); ++i) {
         if (frame.isCancelled()) return ErrorCode::Cancelled;
@@ -72,7 +74,7 @@ ErrorCode GetPointsFromSlicePlane(PCDataHandle& handle, const PointsFromSlicePla
                                   PointsFromSlicePlaneResult& result, IProgressCallback* callback)
 {
     constexpr std::size_t minPoints = 20;
-    detail::RequestFrame frame(callback, "Get points around slice plane");
+    RequestFrame frame(callback, "Get points around slice plane");
     PCDataBase* data = GetPCData(handle);
     if (data == nullptr || data->size() < minPoints) return ErrorCode::InvalidInput;
 

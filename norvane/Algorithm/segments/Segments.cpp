@@ -10,7 +10,7 @@
 
 namespace Norvane::Ko {
 
-using detail::Region;
+using namespace detail;
 
 namespace {
 
@@ -20,7 +20,7 @@ template <class Grow>
 ErrorCode SegmentBy(const Grow& grow, bool orientNormals, std::size_t share, PCDataHandle& handle,
                     std::vector<PCDataHandle>& segments, IProgressCallback* callback)
 {
-    detail::RequestFrame frame(callback, "Segmenting points");
+    RequestFrame frame(callback, "Segmenting points");
     PCDataBase* data = frame.prepare(handle, 0.5, orientNormals);
     if (data == nullptr) return frame.codeWithoutData();
     if (frame.isCancelled()) return ErrorCode::Cancelled;
@@ -31,7 +31,7 @@ ErrorCode SegmentBy(const Grow& grow, bool orientNormals, std::size_t share, PCD
     if (code != ErrorCode::Success) return code;
 
     const std::size_t tooFew = std::max<std::size_t>(20, data->size() / share);
-    const detail::PointAccess reader(*data);
+    const PointAccess reader(*data);
     std::vector<Point3d> points;
     for (const Region& region : regions) {
         if (region.size() <= tooFew) continue;

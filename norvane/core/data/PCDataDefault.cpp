@@ -16,8 +16,7 @@
 
 namespace Norvane::Ko {
 
-using detail::DataBounds;
-using detail::PlaneFitRecord;
+using namespace detail;
 
 namespace {
 
@@ -78,7 +77,7 @@ PCDataDefault::PCDataDefault(std::vector<Point3d> points, const KnownPointData& 
     }
     if (known.index != nullptr) {
         // The host hands its index over as constant, although another K changes it.
-        index_ = std::make_unique<detail::HostIndex>(const_cast<KNNBase&>(*known.index), size());
+        index_ = std::make_unique<HostIndex>(const_cast<KNNBase&>(*known.index), size());
         indexBuilt_ = true;
     }
 }
@@ -108,7 +107,7 @@ ErrorCode PCDataDefault::prepare(Progress& progress, bool orient)
 /// As many as the data answers, or more where noise asks for them.
 std::size_t PCDataDefault::neighboursForNormals()
 {
-    const detail::SurfaceNoise noise = surfaceNoise();
+    const SurfaceNoise noise = surfaceNoise();
     return noise.deviation > 0.0 ? noise.neighbours : k_;
 }
 
@@ -126,11 +125,11 @@ ErrorCode PCDataDefault::prepareBase(Progress& progress, std::size_t k)
     return buildKnnIndex(indexProgress);
 }
 
-detail::SurfaceNoise PCDataDefault::surfaceNoise()
+SurfaceNoise PCDataDefault::surfaceNoise()
 {
     // The index of a host may answer any number of neighbours slowly, or not at all.
     if (!hasIndex() || ownIndex() == nullptr) return {};
-    return detail::EstimateSurfaceNoise(points_, *ownIndex());
+    return EstimateSurfaceNoise(points_, *ownIndex());
 }
 
 PCPoint& PCDataDefault::getPCPoint(std::size_t i)
@@ -181,7 +180,7 @@ std::size_t PCDataDefault::getNearestPointIndex(const Point3d& q)
     const auto found = std::ranges::find_if_not(nearest, coincides);
     if (found != nearest.end()) return *found;
 
-    detail::Neighbour best{std::numeric_limits<double>::infinity(), ~std::size_t{0}};
+    Neighbour best{std::numeric_limits<double>::infinity(), ~std::size_t{0}};
     if (nearest.empty()) return best.index;
     // More points lie on the query than the index answers neighbours, as where scans were merged.
     for (std::size_t i = 0; i < size(); ++i) {
@@ -229,7 +228,7 @@ PCDataDefault::Curvatures PCDataDefault::findCurvatures(std::size_t i, double ra
                                                         std::vector<RyGePoint3d>& around)
 {
     collectPointsWithin(i, radius, around);
-    detail::HeightFieldRecord field;
+    HeightFieldRecord field;
     FitLocalHeightField(field, ToRyGePoint3d(points_[i]), around.data(), around.size(), nullptr);
     ComputePrincipalCurvatures(field);
     const RyGeVector3d& w = field.frame.w;
@@ -254,7 +253,7 @@ double PCDataDefault::getDensity(std::size_t samples, std::size_t k)
     if (size() < 2 || k == 0 || !hasIndex()) return 0.0;
 
     std::vector<std::size_t> neighbours;
-    return detail::SampledSpacing(size(), samples, k, [&](std::size_t sample) {
+    return SampledSpacing(size(), samples, k, [&](std::size_t sample) {
         const RyGePoint3d p = ToRyGePoint3d(points_[sample]);
         neighbours.clear();
         std::size_t count = k;
@@ -269,7 +268,7 @@ double PCDataDefault::getDensity(std::size_t samples, std::size_t k)
 /// False, without bounds, when a coordinate is not finite.
 bool PCDataDefault::computeBounds()
 {
-    if (!std::all_of(points_.begin(), points_.end(), detail::IsFinite)) return false;
+    if (!std::all_of(points_.begin(), points_.end(), IsFinite)) return false;
     bounds_ = DataBounds::Empty();
     for (const Point3d& p : points_)
         bounds_.enclose(p);
@@ -354,7 +353,7 @@ struct PCDataDefault::OrientationInput {
 
     std::vector<int> places;
     std::vector<PlaneFitRecord> fits;
-    detail::NeighbourLists neighbours;
+    NeighbourLists neighbours;
 };
 
 /// Fits a plane to so many neighbours of each point. Normals that exist already stay.
@@ -369,7 +368,7 @@ ErrorCode PCDataDefault::estimateNormals(Progress& progress, bool orient, bool p
     std::vector<Vector3d> normals(size());
     std::vector<double> residuals(size());
     {
-        std::optional<detail::NeighbourCountScope> morePoints;
+        std::optional<NeighbourCountScope> morePoints;
         if (neighbourCount != k) morePoints.emplace(*this, neighbourCount);
         Progress fitProgress;
         progress.createSubProgress(0.3, fitProgress);
@@ -405,7 +404,7 @@ ErrorCode PCDataDefault::orientNormals(Progress& progress, OrientationInput& inp
         input.fits[input.places[i]].normal = ToRyGeVector3d(normals_[i]);
     Progress orientation;
     progress.createSubProgress(0.5, orientation);
-    const ErrorCode result = detail::OrientNormals(input.fits, input.neighbours, orientation);
+    const ErrorCode result = OrientNormals(input.fits, input.neighbours, orientation);
     if (result != ErrorCode::Success) return result;
     for (std::size_t i = 0; i < size(); ++i)
         normals_[i] = ToVector3d(input.fits[input.places[i]].normal);

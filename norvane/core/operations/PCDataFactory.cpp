@@ -6,6 +6,8 @@
 
 namespace Norvane::Ko {
 
+using namespace detail;
+
 namespace {
 
 /// Whether a channel holds a value for every point, if the host gave it at all.
@@ -19,7 +21,7 @@ bool IsComplete(const std::vector<T>* channel, std::size_t pointCount)
 template <class... Input>
 ErrorCode CreateInMemory(PCDataBase*& imp, bool prepare, IProgressCallback* callback, const Input&... input)
 {
-    detail::RequestFrame frame(callback);
+    RequestFrame frame(callback);
     imp = nullptr;
     auto data = std::make_unique<PCDataDefault>(input...);
     if (prepare) {

@@ -7,6 +7,8 @@
 
 namespace Norvane::Ko {
 
+using namespace detail;
+
 namespace {
 
 bool IsFileName(const char* name)
@@ -18,7 +20,7 @@ bool IsFileName(const char* name)
 
 }  // namespace
 
-PCDataPointReader::PCDataPointReader() : points_(std::make_unique<detail::TemporaryPoints>())
+PCDataPointReader::PCDataPointReader() : points_(std::make_unique<TemporaryPoints>())
 {
     points_->file.openTemporary();
 }
@@ -36,7 +38,7 @@ ErrorCode PCDataFactory::initializePCData(PCDataHandle& handle, PCDataPointReade
                                           bool, IProgressCallback* callback)
 {
     if (!IsFileName(name)) return ErrorCode::InvalidInput;
-    detail::RequestFrame frame(callback, "Preprocess");
+    RequestFrame frame(callback, "Preprocess");
     handle.imp_ = nullptr;
     auto data = std::make_unique<PCDataStream>();
     const ErrorCode result = data->build(*reader.points_, name, frame.progress());

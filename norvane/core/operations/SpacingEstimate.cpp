@@ -10,7 +10,7 @@
 
 namespace Norvane::Ko {
 
-using detail::PointAccess;
+using namespace detail;
 
 namespace {
 

@@ -43,9 +43,7 @@ std::vector<std::unique_ptr<PrimitiveShape>> Detect(const Scene& scene, std::siz
     QuadricSegment segment({static_cast<float>(data.getDensity(100, 5)), 0.95F}, minSupport);
     segment.AddPrimitive(&cylinder);
     segment.AddPrimitive(&torus);
-    std::vector<PrimitiveShape*> shapes;
-    segment.Detect(data, seed, shapes, DummyProgress::instance());
-    return {shapes.begin(), shapes.end()};
+    return segment.Detect(data, seed, DummyProgress::instance());
 }
 
 std::size_t PointOn(const Scene& scene, int label)
