@@ -54,8 +54,10 @@ auto NearestFit(std::span<const RyGePoint3d> points, std::span<const RyGeVector3
         const auto surface = fit(axis);
         if (!surface) continue;
         double squares = 0.0;
-        for (const RyGePoint3d& p : points)
-            squares += surface->SignedDistance(p) * surface->SignedDistance(p);
+        for (const RyGePoint3d& p : points) {
+            const double distance = surface->SignedDistance(p);
+            squares += distance * distance;
+        }
         if (!(squares < smallest)) continue;
         smallest = squares;
         nearest = surface;
