@@ -66,12 +66,17 @@ void ClosestPoints(benchmark::State& state)
 }
 BENCHMARK(ClosestPoints)->ArgsProduct({{10, 1000}, {0, 1}});
 
-void ClosestPointsOnPolyline(benchmark::State& state)
+std::vector<RyGePoint3d> VerticesAlongWindingCurve(double chordTolerance)
 {
     std::vector<RyGePoint3d> vertices;
-    for (const CurveSample& sample :
-         WindingCurve(10, false).sampleByChordTolerance(0, 10, 1.0 / state.range(0)))
+    for (const CurveSample& sample : WindingCurve(10, false).sampleByChordTolerance(0, 10, chordTolerance))
         vertices.push_back(sample.point);
+    return vertices;
+}
+
+void ClosestPointsOnPolyline(benchmark::State& state)
+{
+    const std::vector<RyGePoint3d> vertices = VerticesAlongWindingCurve(1.0 / state.range(0));
     const RyGeImpPolyline3d polyline(vertices);
     const std::vector<RyGePoint3d> points = PointsAlong(10);
     for (auto _ : state) {
@@ -91,6 +96,18 @@ void ClosestPairOfCurves(benchmark::State& state)
         benchmark::DoNotOptimize(curve.getClosestPointsToCurve(other));
 }
 BENCHMARK(ClosestPairOfCurves)->Arg(10)->Arg(100);
+
+void ClosestPairOfPolylines(benchmark::State& state)
+{
+    const std::vector<RyGePoint3d> vertices = VerticesAlongWindingCurve(1.0 / state.range(0));
+    const RyGeImpPolyline3d polyline(vertices);
+    RyGeImpPolyline3d other = polyline;
+    other.translateBy({0.3, 2.0, 0.5});
+    for (auto _ : state)
+        benchmark::DoNotOptimize(polyline.getClosestPointsToCurve(other));
+    state.SetItemsProcessed(state.iterations() * vertices.size());
+}
+BENCHMARK(ClosestPairOfPolylines)->Arg(1000)->Arg(10000000);
 
 void Length(benchmark::State& state)
 {

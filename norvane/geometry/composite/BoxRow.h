@@ -1,5 +1,6 @@
 #pragma once
 
+#include <queue>
 #include <vector>
 
 #include "norvane/geometry/kernel/BBox.h"
@@ -29,7 +30,47 @@ public:
         if (!levels_.front().empty()) descend(levels_.size() - 1, 0, box, first, visit);
     }
 
+    /// Calls visit(i, j) for boxes `i` of this row and `j` of the other one that are closer together than
+    /// `distance`, the closest ones first. Each call answers the distance for those to come.
+    template <class Visit>
+    void forEachNearest(const BoxRow& other, double distance, const Visit& visit) const
+    {
+        std::priority_queue<Pair> pairs;
+        const auto add = [&](const Place& a, const Place& b) {
+            if (!has(a) || !other.has(b)) return;
+            const double between = at(a).distanceTo(other.at(b));
+            if (between < distance) pairs.push({between, a, b});
+        };
+        add(top(), other.top());
+        while (!pairs.empty() && pairs.top().distance < distance) {
+            const auto [between, a, b] = pairs.top();
+            pairs.pop();
+            if (a.level == 0 && b.level == 0) {
+                distance = visit(a.i, b.i);
+            } else if (a.level >= b.level) {
+                add({a.level - 1, 2 * a.i}, b);
+                add({a.level - 1, 2 * a.i + 1}, b);
+            } else {
+                add(a, {b.level - 1, 2 * b.i});
+                add(a, {b.level - 1, 2 * b.i + 1});
+            }
+        }
+    }
+
 private:
+    struct Place {
+        std::size_t level, i;
+    };
+    struct Pair {
+        double distance;
+        Place a, b;
+        bool operator<(const Pair& other) const { return distance > other.distance; }
+    };
+
+    Place top() const { return {levels_.size() - 1, 0}; }
+    bool has(const Place& place) const { return place.i < levels_[place.level].size(); }
+    const BBox& at(const Place& place) const { return levels_[place.level][place.i]; }
+
     template <class Visit>
     void descend(std::size_t level, std::size_t i, const BBox& box, std::size_t first,
                  const Visit& visit) const

@@ -17,19 +17,6 @@
 namespace Norvane::Ko::detail {
 namespace {
 
-BBox BoxOf(const ChainPart& part)
-{
-    BBox box;
-    if (part.interval.isBounded()) {
-        RyGeBoundBlockGetMinMax(part.curve->boundBlockOverInterval(part.interval, true), box.minimum,
-                                box.maximum);
-    } else {
-        box.enclose({-HUGE_VAL, -HUGE_VAL, -HUGE_VAL});
-        box.enclose({HUGE_VAL, HUGE_VAL, HUGE_VAL});
-    }
-    return box;
-}
-
 std::vector<BBox> BoxesOf(const std::vector<ChainPart>& parts)
 {
     std::vector<BBox> boxes;

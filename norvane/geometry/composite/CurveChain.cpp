@@ -2,7 +2,22 @@
 
 #include <cmath>
 
+#include "norvane/geometry/kernel/BoundBlock.h"
+
 namespace Norvane::Ko::detail {
+
+BBox BoxOf(const ChainPart& part)
+{
+    BBox box;
+    if (part.interval.isBounded()) {
+        RyGeBoundBlockGetMinMax(part.curve->boundBlockOverInterval(part.interval, true), box.minimum,
+                                box.maximum);
+    } else {
+        box.enclose({-HUGE_VAL, -HUGE_VAL, -HUGE_VAL});
+        box.enclose({HUGE_VAL, HUGE_VAL, HUGE_VAL});
+    }
+    return box;
+}
 
 CurveChain::CurveChain(const RyGeImpCurve3d& curve)
 {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "norvane/geometry/composite/RyGeImpCompositeCurve3d.h"
+#include "norvane/geometry/kernel/BBox.h"
 
 namespace Norvane::Ko::detail {
 
@@ -14,6 +15,9 @@ struct ChainPart {
     const RyGeImpCurve3d* curve;            // for that interval
     std::unique_ptr<RyGeImpCurve3d> piece;  // that curve, unless it is the whole link
 };
+
+/// A box around what the part holds; without end for an unbounded one.
+BBox BoxOf(const ChainPart& part);
 
 /// A curve as what it consists of, end to end: the components of a composite curve, the segments of its
 /// polylines or, for any other curve, that curve itself. It lives no longer than the curve.

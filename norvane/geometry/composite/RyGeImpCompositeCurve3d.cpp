@@ -229,20 +229,6 @@ CurvePoint RyGeImpCompositeCurve3d::getClosestPointToPoint(const RyGePoint3d& po
     return closest;
 }
 
-CurvePointPair RyGeImpCompositeCurve3d::getClosestPointsToCurve(const RyGeImpCurve3d& other,
-                                                                const RyGeTol& tol) const
-{
-    const CurvePoint start = {interval_.lower, evalPoint(interval_.lower)};
-    CurvePointPair closest = {start, other.getClosestPointToPoint(start.point, tol)};
-    forEachCurve([&](const RyGeImpCurve3d& curve, int i) {
-        const CurvePointPair candidate = curve.getClosestPointsToCurve(other, tol);
-        if (!(candidate.distance() < closest.distance())) return;
-        closest = candidate;
-        closest.onThis.parameter = paramAt(i, candidate.onThis.parameter);
-    });
-    return closest;
-}
-
 namespace {
 
 /// The plane of two lines that cross, or run side by side.

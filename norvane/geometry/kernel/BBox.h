@@ -52,13 +52,16 @@ struct BBox {
     }
 
     /// From the nearest point of the box; 0 inside.
-    double distanceTo(const RyGePoint3d& p) const
+    double distanceTo(const RyGePoint3d& p) const { return distanceTo(BBox{p, p}); }
+    /// Between the nearest points of both boxes; 0 when they touch.
+    double distanceTo(const BBox& other) const
     {
-        const auto beyond = [](double low, double x, double high) {
-            return std::max({low - x, 0.0, x - high});
+        const auto between = [](double low, double high, double otherLow, double otherHigh) {
+            return std::max({low - otherHigh, 0.0, otherLow - high});
         };
-        return RyGeVector3d{beyond(minimum.x, p.x, maximum.x), beyond(minimum.y, p.y, maximum.y),
-                            beyond(minimum.z, p.z, maximum.z)}
+        return RyGeVector3d{between(minimum.x, maximum.x, other.minimum.x, other.maximum.x),
+                            between(minimum.y, maximum.y, other.minimum.y, other.maximum.y),
+                            between(minimum.z, maximum.z, other.minimum.z, other.maximum.z)}
             .length();
     }
 

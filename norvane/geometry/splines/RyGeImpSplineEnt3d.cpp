@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "norvane/geometry/curves/CurvePairs.h"
 #include "norvane/geometry/kernel/BoundBlock.h"
 #include "norvane/geometry/kernel/PointEntities.h"
 #include "norvane/geometry/kernel/PointSetStatistics.h"
@@ -78,48 +77,18 @@ void RyGeImpSplineEnt3d::reverseParam()
     NotifyModified(*this);
 }
 
-double RyGeImpSplineEnt3d::reachOfSpan(int span) const
+BBox RyGeImpSplineEnt3d::boxAround(double from, double to) const
 {
     // With positive weights, a polynomial stays among its control points.
-    const int first = span - outerKnots();
-    double reach = 0.0;
-    for (int i = first; i <= first + degree(); ++i) {
-        if (!(weightAt(i) > 0.0)) return HUGE_VAL;
-        reach = std::max(reach, points_[i].distanceTo(points_[span]));
-    }
-    return reach;
-}
-
-CurvePointPair RyGeImpSplineEnt3d::getClosestPointsToCurve(const RyGeImpCurve3d& other,
-                                                           const RyGeTol& tol) const
-{
-    if (IsAnsweredBy(other, *this)) return other.getClosestPointsToCurve(*this, tol).swapped();
-
-    // The search that serves all curves looks at a few places of each, which does for a single polynomial.
-    const auto isSingle = [](const RyGeImpCurve3d& curve) { return curve.getStretches().size() <= 2; };
-    if (isSingle(*this)) {
-        return isSingle(other) ? RyGeImpCurve3d::getClosestPointsToCurve(other, tol)
-                               : other.getClosestPointsToCurve(*this, tol).swapped();
-    }
-
-    CurvePointPair closest;
-    double distance = HUGE_VAL;
-    const auto consider = [&](const CurvePointPair& pair) {
-        if (!(pair.distance() < distance)) return;
-        closest = pair;
-        distance = pair.distance();
-    };
-    forEachSpan(interval_.lower, interval_.upper, [&](int, double from, double) {
-        const RyGePoint3d point = evalPoint(from);
-        consider({{from, point}, other.getClosestPointToPoint(point, tol)});
+    BBox box;
+    forEachSpan(from, to, [&](int span, double, double) {
+        const int first = span - outerKnots();
+        for (int i = first; i <= first + degree(); ++i) {
+            box.enclose(points_[i]);
+            if (!(weightAt(i) > 0.0)) box.grow(HUGE_VAL);
+        }
     });
-    const auto piece = CopyOf<RyGeImpSplineEnt3d>(*this);
-    forEachSpan(interval_.lower, interval_.upper, [&](int span, double from, double to) {
-        if (other.distanceToPoint(points_[span], tol) - reachOfSpan(span) >= distance) return;
-        piece->setInterval({from, to}, false);
-        consider(piece->getClosestPointsToCurve(other, tol));
-    });
-    return closest;
+    return box;
 }
 
 bool RyGeImpSplineEnt3d::isClosed(const RyGeTol& tol) const

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "norvane/geometry/curves/RyGeImpCurve3d.h"
+#include "norvane/geometry/kernel/BBox.h"
 #include "norvane/geometry/kernel/RyArray.h"
 #include "norvane/geometry/splines/RyGeKnotVector.h"
 
@@ -44,6 +45,9 @@ public:
     CurvePointPair getClosestPointsToCurve(const RyGeImpCurve3d& other,
                                            const RyGeTol& tol = RyGeDefaultTol) const override;
 
+    /// A box that holds the curve between two parameters, made from the control points there.
+    BBox boxAround(double from, double to) const;
+
     bool isClosed(const RyGeTol& tol = RyGeDefaultTol) const override;
     bool isPeriodic(double&, bool) const override { return false; }
     bool isPlanar(RyGeImpPlanarEnt& plane, const RyGeTol& tol = RyGeDefaultTol) const override;
@@ -74,9 +78,6 @@ protected:
     /// The index of the knot at which the polynomial for `t` begins.
     int spanAt(double t) const { return knots_.findSpan(outerKnots() + 1, t); }
 
-    /// The largest distance of the polynomial that begins at knot `span` from the control point of this
-    /// index.
-    double reachOfSpan(int span) const;
     /// The parameters inside a part of it at which it reaches farther along `direction`, or less far, than on
     /// either side.
     virtual std::vector<double> findExtremes(int /*span*/, double /*from*/, double /*to*/,
