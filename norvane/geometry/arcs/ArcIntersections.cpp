@@ -114,6 +114,7 @@ ArcCrossings IntersectEllipArcs(const RyGeImpEllipArc3d& a, const RyGeImpEllipAr
     const RyGeVector3d towardsB = b.centre() - a.centre();
     const double distance = towardsB.length(), radiusA = a.majorRadius(), radiusB = b.majorRadius();
     const bool areConcentric = distance <= tol.pointTol;
+    if (!(std::min(radiusA, radiusB) > tol.pointTol)) return {};  // a point crosses nothing
 
     bool sameDirection;
     if (a.overlapsCurve(b, sameDirection, tol)) {
@@ -127,17 +128,19 @@ ArcCrossings IntersectEllipArcs(const RyGeImpEllipArc3d& a, const RyGeImpEllipAr
     }
 
     // The common points lie in the planes of both circles and in the one in which spheres around them meet.
-    // One circle is cut by the steepest of the other planes.
+    // One circle is cut by the steepest of the other planes; where the spheres meet is harder to tell the
+    // closer their centres are. Rather the smaller circle is cut: from the centre of a large one, the place
+    // on the plane is hard to tell, too.
     const RyGeVector3d axis = areConcentric ? RyGeZeroVector3d : 1.0 / distance * towardsB;
-    if (a.normal().crossProduct(b.normal()).length() > a.normal().crossProduct(axis).length())
-        return CutArc(b, a.centre(), a.normal(), tol,
-                      [&](const RyGePoint3d& point) { return a.isOn(point, tol); });
-
-    // Rather the smaller circle is cut: from the centre of a large one, the place on the plane is hard to
-    // tell.
     const auto steepness = [&axis](const RyGeImpEllipArc3d& arc) {
         return arc.normal().crossProduct(axis).length();
     };
+    const double certainty = std::min(1.0, distance / std::max(radiusA, radiusB));
+    if (a.normal().crossProduct(b.normal()).length() > certainty * steepness(a)) {
+        const RyGeImpEllipArc3d &cut = radiusA < radiusB ? a : b, &other = radiusA < radiusB ? b : a;
+        return CutArc(cut, other.centre(), other.normal(), tol,
+                      [&](const RyGePoint3d& point) { return other.isOn(point, tol); });
+    }
     const bool cutsA = radiusA <= radiusB || steepness(b) < 0.5 * steepness(a);
     const RyGeImpEllipArc3d &cut = cutsA ? a : b, &other = cutsA ? b : a;
     const double difference = cut.majorRadius() - other.majorRadius();

@@ -101,8 +101,10 @@ CurvePointPair RyGeImpSplineEnt3d::getClosestPointsToCurve(const RyGeImpCurve3d&
     if (IsAnsweredBy(other, *this)) return other.getClosestPointsToCurve(*this, tol).swapped();
 
     // The search that serves all curves looks at a few places of each, which does for a single polynomial.
-    const auto isSingle = [](const RyGeImpCurve3d& curve) { return curve.getStretches().size() <= 2; };
-    if (!isSingle(*this)) return ClosestPieces(*this, other, tol);
-    return isSingle(other) ? RyGeImpCurve3d::getClosestPointsToCurve(other, tol)
-                           : other.getClosestPointsToCurve(*this, tol).swapped();
+    const auto isSinglePiece = [](const RyGeImpCurve3d& curve) {
+        return curve.getStretches().size() <= 2 && !curve.isKindOf(EntityKind::polyline, false);
+    };
+    if (!isSinglePiece(*this)) return ClosestPieces(*this, other, tol);
+    return isSinglePiece(other) ? RyGeImpCurve3d::getClosestPointsToCurve(other, tol)
+                                : other.getClosestPointsToCurve(*this, tol).swapped();
 }

@@ -221,6 +221,8 @@ struct CurveGrid {
         if (period > 0.0) return {from, to};
         return {std::max(from, interval.lower), std::min(to, interval.upper)};
     }
+    /// Where a search may lead: once around a periodic curve in either direction.
+    RyGeInterval reach() const { return {interval.lower - period, interval.upper + period}; }
     /// The parameter of the same point between the ends.
     double bringInside(double t) const
     {
@@ -250,17 +252,67 @@ std::vector<CurvePointPair> ClosePairs(const CurveGrid& a, const CurveGrid& b)
     return pairs;
 }
 
-/// A pair closer together, by steps from each curve to the closest point of the other. They leave a saddle
-/// of the distance, on which Newton's iteration may rest, but come ever more slowly to its minimum.
-CurvePointPair StepTowardsEachOther(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, CurvePointPair pair,
-                                    const RyGeTol& tol)
-{
-    constexpr int steps = 3;
-    for (int step = 0; step < steps; ++step) {
-        pair.onOther = b.getClosestPointToPoint(pair.onThis.point, tol);
-        pair.onThis = a.getClosestPointToPoint(pair.onOther.point, tol);
+/// A place on each of two curves, with two derivatives.
+struct PlacesOnCurves {
+    RyGeCurveEvalRecord onA, onB;
+
+    PlacesOnCurves(const RyGeImpCurve3d& a, double s, const RyGeImpCurve3d& b, double t)
+    {
+        onA.moveTo(s);
+        onB.moveTo(t);
+        a.evaluate(2, onA);
+        b.evaluate(2, onB);
     }
-    return pair;
+    RyGeVector3d between() const { return onA.point - onB.point; }
+};
+
+/// The next parameters of a damped Newton iteration towards the smallest distance. Nothing where only a
+/// stronger damping leads there.
+std::optional<std::pair<double, double>> StepTowardsEachOther(const PlacesOnCurves& at, double damping,
+                                                              const RyGeInterval& reachA,
+                                                              const RyGeInterval& reachB)
+{
+    const auto isHeldAtEnd = [](const RyGeInterval& reach, double param, double slope) {
+        return slope > 0.0 ? param <= reach.lower : param >= reach.upper;
+    };
+    const double s = at.onA.parameter, t = at.onB.parameter;
+    const RyGeVector3d &velocityA = at.onA.derivatives[0], &velocityB = at.onB.derivatives[0];
+    const RyGeVector3d between = at.between();
+    const double slopeA = velocityA.dotProduct(between), slopeB = -velocityB.dotProduct(between);
+    const double aa = (1.0 + damping) * velocityA.lengthSquared() + at.onA.derivatives[1].dotProduct(between);
+    const double bb = (1.0 + damping) * velocityB.lengthSquared() - at.onB.derivatives[1].dotProduct(between);
+    const bool isOneHeld = isHeldAtEnd(reachA, s, slopeA) || isHeldAtEnd(reachB, t, slopeB);
+    const double ab = isOneHeld ? 0.0 : -velocityA.dotProduct(velocityB);
+    const double determinant = aa * bb - ab * ab;
+    if (!(aa > 0.0 && determinant > 0.0)) return std::nullopt;
+    return std::pair(std::clamp(s + (slopeB * ab - slopeA * bb) / determinant, reachA.lower, reachA.upper),
+                     std::clamp(t + (slopeA * ab - slopeB * aa) / determinant, reachB.lower, reachB.upper));
+}
+
+/// A pair closer together, by steps that never lead apart. They leave a saddle of the distance, on which
+/// Newton's iteration may rest, and follow two curves side by side to where they meet.
+CurvePointPair DescendTowardsEachOther(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b,
+                                       const CurvePointPair& start, const RyGeInterval& reachA,
+                                       const RyGeInterval& reachB)
+{
+    constexpr int mostSteps = 40;
+    constexpr double nextToNothing = 1e-9;  // of the squared distance
+    PlacesOnCurves at(a, start.onThis.parameter, b, start.onOther.parameter);
+    double damping = 0.01, gain = HUGE_VAL;
+    for (int i = 0; i < mostSteps && gain > nextToNothing * at.between().lengthSquared(); ++i) {
+        if (const auto step = StepTowardsEachOther(at, damping, reachA, reachB)) {
+            const PlacesOnCurves next(a, step->first, b, step->second);
+            const double closer = at.between().lengthSquared() - next.between().lengthSquared();
+            if (closer > 0.0) {
+                gain = closer;
+                at = next;
+                damping *= 0.1;
+                continue;
+            }
+        }
+        damping *= 10.0;
+    }
+    return {{at.onA.parameter, at.onA.point}, {at.onB.parameter, at.onB.point}};
 }
 
 }  // namespace
@@ -325,17 +377,20 @@ CurvePointPair RyGeImpCurve3d::getClosestPointsToCurve(const RyGeImpCurve3d& oth
     const auto consider = [&closest](const CurvePointPair& pair) {
         if (pair.distance() < closest.distance()) closest = pair;
     };
+    const auto bringInside = [&](CurvePointPair pair) {
+        pair.onThis.parameter = gridA.bringInside(pair.onThis.parameter);
+        pair.onOther.parameter = gridB.bringInside(pair.onOther.parameter);
+        return pair;
+    };
     const auto considerAround = [&](const CurvePointPair& pair) {
-        CurvePointPair refined = RefineClosestPointsOfCurves(*this, other, pair, gridA.around(pair.onThis),
-                                                             gridB.around(pair.onOther), tol.pointTol);
-        refined.onThis.parameter = gridA.bringInside(refined.onThis.parameter);
-        refined.onOther.parameter = gridB.bringInside(refined.onOther.parameter);
-        consider(refined);
+        consider(bringInside(RefineClosestPointsOfCurves(*this, other, pair, gridA.around(pair.onThis),
+                                                         gridB.around(pair.onOther), tol.pointTol)));
         consider(pair);
     };
     for (const CurvePointPair& pair : ClosePairs(gridA, gridB)) {
         considerAround(pair);
-        considerAround(StepTowardsEachOther(*this, other, pair, tol));
+        considerAround(
+            bringInside(DescendTowardsEachOther(*this, other, pair, gridA.reach(), gridB.reach())));
     }
     return closest;
 }

@@ -90,6 +90,31 @@ RyGeTol TolNearCurve(const RyGeImpCurve3d& curve, const RyGeInterval& interval, 
     return TolNear(start, end, tol);
 }
 
+/// The parameter range of a curve that ends where it starts, else infinity.
+double TurnOf(const RyGeImpCurve3d& curve, const RyGeInterval& interval, const RyGeTol& tol)
+{
+    const bool isClosed = interval.isBounded() &&
+                          curve.evalPoint(interval.lower).isEqualTo(curve.evalPoint(interval.upper), tol);
+    return isClosed ? interval.upper - interval.lower : HUGE_VAL;
+}
+
+/// Of places that were found from either end of a closed curve, the first one stays.
+void RemoveRepeatedSeams(ParamPairs& found, double turnA, double turnB)
+{
+    constexpr double sameParam = 1e-6;
+    const auto isSame = [](double s, double t, double turn) {
+        return std::abs(s - t) < sameParam || std::abs(std::abs(s - t) - turn) < sameParam;
+    };
+    ParamPairs kept;
+    for (const auto& pair : found) {
+        const bool isKnown = std::ranges::any_of(kept, [&](const auto& other) {
+            return isSame(pair.first, other.first, turnA) && isSame(pair.second, other.second, turnB);
+        });
+        if (!isKnown) kept.push_back(pair);
+    }
+    found = kept;
+}
+
 }  // namespace
 
 bool IntersectCurvesGeneric(const RyGeImpCurve3d& a, const RyGeInterval& onA, const RyGeImpCurve3d& b,
@@ -102,7 +127,8 @@ bool IntersectCurvesGeneric(const RyGeImpCurve3d& a, const RyGeInterval& onA, co
     SearchFrame frame;
     if (CommonPlaneOfCurves(a, b, plane, near)) frame = FrameOfPlane(plane, normal);
     Samples samplesA(a, onA, frame.samples), samplesB(b, onB, frame.samples);
-    const ParamPairs found = DescendCurvePair(*samplesA, *samplesB, near.pointTol);
+    ParamPairs found = DescendCurvePair(*samplesA, *samplesB, near.pointTol);
+    RemoveRepeatedSeams(found, TurnOf(a, onA, near), TurnOf(b, onB, near));
     AppendRecords(found, *samplesA, *samplesB, frame, near, near.pointTol, list);
     return !list.isEmpty();
 }

@@ -146,6 +146,11 @@ TEST(ArcClosestPoints, OfTwoArcsAgreeWithSampling)
     };
     EXPECT_NEAR(EllipseInPlane(0.5, 2).distanceToCurve(circle(-1.5, 2.5)), 0.0, 1e-9);
     EXPECT_NEAR(EllipseInPlane(1, 2).distanceToCurve(circle(-2.5, 3)), 0.0, 1e-9);
+    // A small circle that crosses an ellipse without axes in common.
+    const RyGeImpEllipArc3d ellipse({-0.5, 0.365, 0}, {-0.8749, 0.4844, 0}, {-0.4844, -0.8749, 0}, 0.8148,
+                                    1.3678, 0, 2 * pi);
+    const RyGeCircularArc3d small({-0.2173, -0.4559, 0}, {0, 0, 1}, {-0.9696, -0.2448, 0}, 0.1284, 0, 2 * pi);
+    EXPECT_NEAR(ellipse.distanceToCurve(small), 0.0, 1e-9);
 }
 
 TEST(ArcClosestPoints, PerpendicularFootNearestToTheStart)

@@ -215,6 +215,42 @@ TEST(ArcIntersections, OfLargeCircles)
     EXPECT_LE(missed, 1);
 }
 
+TEST(ArcIntersections, OfCirclesAroundOneChord)
+{
+    std::mt19937 random(12);
+    std::uniform_real_distribution<double> coordinate(-1.0, 1.0);
+    const auto vector = [&] {
+        return RyGeVector3d{coordinate(random), coordinate(random), coordinate(random)};
+    };
+    for (const double size : {1.0, 1e3, 1e5, 1e7}) {
+        int missed = 0;
+        for (int i = 0; i < 5000; ++i) {
+            // Nearly equal circles close to each other, and a small one with a large one.
+            const RyGeVector3d chord = vector().normalized();
+            const RyGePoint3d middle = RyGePoint3d{500000, 5200000, 300} + size * vector();
+            const double half = size * (0.1 + std::abs(coordinate(random)));
+            const auto circle = [&](double aside) {
+                const RyGeVector3d towards = chord.crossProduct(vector()).normalized();
+                return RyGeCircularArc3d(middle + aside * towards, chord.crossProduct(towards), chord,
+                                         std::hypot(aside, half), 0, 2 * pi);
+            };
+            const double aside = i % 2 == 0 ? 0.02 * size : size;
+            const auto a = circle(aside * coordinate(random)), b = circle(aside * coordinate(random));
+            missed += IntersectEllipArcs(a, b).count != 2;
+        }
+        EXPECT_EQ(missed, 0) << size;
+    }
+}
+
+TEST(ArcIntersections, APointCrossesNothing)
+{
+    for (const RyGeVector3d& normal : {RyGeVector3d{0, 0, 1}, RyGeVector3d{1, 0, 0}}) {
+        const RyGeCircularArc3d point({1, 0, 0}, normal, {0, 1, 0}, 0, 0, 2 * pi);
+        EXPECT_EQ(IntersectEllipArcs(point, Circle(1, RyGeOrigin3d)).count, 0);
+        EXPECT_EQ(IntersectEllipArcs(Circle(1, RyGeOrigin3d), point).count, 0);
+    }
+}
+
 TEST(ArcIntersections, CodesTellTheSides)
 {
     using namespace IntersectionCode;

@@ -231,6 +231,22 @@ TEST(CurveIntersection, EveryClassOfCurves)
     }
 }
 
+TEST(CurveIntersection, WhereAClosedCurveClosesIsOnePlace)
+{
+    constexpr double turn = 2 * std::numbers::pi;
+    const RyGeImpEllipArc3d circle({}, {1, 0, 0}, {0, 1, 0}, 1, 1, 0, turn);
+    // Both run through the start of the circle; the second one starts there, too.
+    const RyGeImpEllipArc3d ellipse({1, 0.4, 0}, {1, 0, 0}, {0, 1, 0}, 0.3, 0.4, 0, turn);
+    const RyGeImpEllipArc3d turned({1, 0.4, 0}, {0, -1, 0}, {1, 0, 0}, 0.4, 0.3, 0, turn);
+    for (const RyGeImpEllipArc3d& other : {ellipse, turned}) {
+        IntersectionRecordList list;
+        EXPECT_TRUE(other.getIntersectionsWithCurve(circle, up, list));
+        EXPECT_EQ(list.recordCount(), 2);
+        EXPECT_TRUE(circle.getIntersectionsWithCurve(other, up, list));
+        EXPECT_EQ(list.recordCount(), 2);
+    }
+}
+
 TEST(CurveIntersection, ASplineWithCornersCrossesItself)
 {
     // A pentagram.
