@@ -163,6 +163,21 @@ CurvePointPair ClosestOfCirclesInPlane(const RyGeImpEllipArc3d& a, const RyGeImp
     return Closer(onAxis, ClosestPointsAtCurveEnds(a, b, tol));
 }
 
+/// The closest points of the arc to points that move. At an end of the arc they stand still.
+FootFunction FootOnArc(const RyGeImpEllipArc3d& arc, const RyGeTol& tol)
+{
+    return [&arc, &tol](const RyGePoint3d& point, const RyGeVector3d& velocity) {
+        RyGeCurveEvalRecord at;
+        at.moveTo(arc.getClosestPointToPoint(point, tol).parameter);
+        arc.evaluate(2, at);
+        const bool isAtEnd = at.parameter <= arc.startParam() || at.parameter >= arc.endParam();
+        const auto& [tangent, bend, unused] = at.derivatives;
+        const double resistance = tangent.lengthSquared() + (at.point - point).dotProduct(bend);
+        if (isAtEnd || !(resistance > 0.0)) return MovingFoot{at.point, {}};
+        return MovingFoot{at.point, velocity.dotProduct(tangent) / resistance * tangent};
+    };
+}
+
 }  // namespace
 
 CurvePointPair RyGeImpEllipArc3d::getClosestPointsToCurve(const RyGeImpCurve3d& other,
@@ -178,6 +193,13 @@ CurvePointPair RyGeImpEllipArc3d::getClosestPointsToCurve(const RyGeImpCurve3d& 
         RyGeImpPlanarEnt plane;
         if (IsCircular(*this, tol) && IsCircular(arc, tol) && CommonPlaneOfCurves(*this, arc, plane, tol))
             return ClosestOfCirclesInPlane(*this, arc, tol);
+
+        // The search that serves all curves now and then misses a close place, as does one along this arc;
+        // hardly ever do both.
+        const CurvePointPair pair = RyGeImpCurve3d::getClosestPointsToCurve(arc, tol);
+        if (pair.distance() <= tol.pointTol) return pair;
+        const CurvePoint onThis = ClosestPointToObject(*this, FootOnArc(arc, tol), tol);
+        return Closer(pair, CurvePointPair{onThis, arc.getClosestPointToPoint(onThis.point, tol)});
     }
     return RyGeImpCurve3d::getClosestPointsToCurve(other, tol);
 }
