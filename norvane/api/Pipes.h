@@ -11,7 +11,8 @@
 
 namespace Norvane::Ko {
 
-// Pipes are tubes of standard sizes: all lengths of this topic are in metres. Angles are in radians.
+// Pipes are found in any unit. Nominal sizes and fittings are in metres, so corrections want metres, too.
+// Angles are in radians.
 
 /// A straight piece of a pipe, or an elbow.
 struct PipeElement {

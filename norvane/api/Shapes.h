@@ -205,8 +205,8 @@ NORVANE_API ErrorCode ExtractTorus(PCDataHandle& data, const TorusOption& option
 
 /// For operations that grow a surface from a point of the scan. Each says which fields it reads.
 struct QuadricOption {
-    /// Largest distance of a point from the surface, as a multiple of the mean point spacing. For a scan with
-    /// more noise than half a spacing: 3 standard deviations, divided by `getDensity`(100, 5).
+    /// Largest distance of a point from the surface, as a multiple of the mean point spacing. Scans whose
+    /// noise is about as large as that get at least 3 standard deviations of it.
     float distanceFactor = 1.0F;
     /// Smallest cosine between the normal of a point and that of the surface.
     float normalThreshold = 0.9F;

@@ -55,12 +55,11 @@ bool Refit(CylinderCandidate& candidate, bool withRange = false)
 
 class AutoCylinderDetectHandle {
 public:
-    /// `noise` is the standard deviation of the points about their surfaces.
-    AutoCylinderDetectHandle(PCDataBase& data, const AutoCylinderOption& option, double spacing, double noise)
+    AutoCylinderDetectHandle(PCDataBase& data, const AutoCylinderOption& option, double spacing)
         : points_(data.getPoints()),
           normals_(data.getNormals()),
           option_(option),
-          leastSpacing_(3.0 * noise),
+          leastSpacing_(ReachOfNoise(data)),
           tolerance_{2.0 * std::max(spacing, leastSpacing_), cosOf20Degrees},
           cellSize_(20.0 * std::max(spacing, leastSpacing_))
     {
@@ -330,9 +329,7 @@ ErrorCode DetectAllCylinders(PCDataBase& data, const AutoCylinderOption& option,
     if (!data.hasNormals()) return ErrorCode::InvalidInput;
     const double spacing = data.getDensity(1000, 6);
     if (!(spacing > 0.0 && std::isfinite(spacing))) return ErrorCode::InvalidInput;
-    auto* inMemory = dynamic_cast<PCDataDefault*>(&data);
-    const double noise = inMemory != nullptr ? inMemory->surfaceNoise().deviation : 0.0;
-    return AutoCylinderDetectHandle(data, option, spacing, noise).detectAll(found, progress);
+    return AutoCylinderDetectHandle(data, option, spacing).detectAll(found, progress);
 }
 
 }  // namespace Norvane::Ko::detail

@@ -1,5 +1,6 @@
 #include "norvane/Algorithm/PrimitiveShape/QuadricSurfacePropagate.h"
 
+#include <algorithm>
 #include <numbers>
 #include <numeric>
 
@@ -12,7 +13,8 @@ using Norvane::Ko::ProgressTicker;
 float Norvane::Ko::detail::DistanceTolerance(PCDataBase& data, const QuadricOption& option)
 {
     constexpr std::size_t samples = 100, neighbours = 5;
-    return static_cast<float>(option.distanceFactor * data.getDensity(samples, neighbours));
+    return static_cast<float>(
+        std::max(option.distanceFactor * data.getDensity(samples, neighbours), ReachOfNoise(data)));
 }
 
 Norvane::Ko::ErrorCode QuadricSurfacePropagate::Propagate(PCDataBase* data, std::size_t seed,
@@ -97,7 +99,8 @@ Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(
             const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(setup.prototype);
             if (cylinder != nullptr && worker.region_.size() > mostPointsOfRemnants &&
                 LiesAround(*cylinder, worker.region_.points, leastTurn) &&
-                IsCylinder(*cylinder, worker.region_))
+                IsCylinder(*cylinder, worker.region_) &&
+                !points.isAmongClutter(worker.region_, *cylinder, setup.options.distanceTolerance))
                 shapes.push_back(std::move(shape));
         }
         if (progress.isCancelled()) return ErrorCode::Cancelled;

@@ -12,7 +12,8 @@
 
 namespace Norvane::Ko::detail {
 
-/// How far a point may lie from a surface, as a length.
+/// How far a point may lie from a surface, as a length: what the option says, but not less than noise takes
+/// the points.
 float DistanceTolerance(PCDataBase& data, const QuadricOption& option);
 
 }  // namespace Norvane::Ko::detail

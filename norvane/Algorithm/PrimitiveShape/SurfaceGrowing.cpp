@@ -12,7 +12,7 @@
 #include "norvane/Algorithm/PrimitiveShape/ConePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
-#include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
+#include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/numeric/RandomDraws.h"
 
 namespace Norvane::Ko::detail {
@@ -106,7 +106,20 @@ bool IsEdge(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
     return SumOfDistances(cylinder, region.points) > clearly * distances;
 }
 
+/// The length of the mean of all unit vectors along an arc.
+double MeanOfArc(double angle)
+{
+    return std::sin(0.5 * angle) / (0.5 * angle);
+}
+
 }  // namespace
+
+double ReachOfNoise(PCDataBase& data)
+{
+    constexpr double deviations = 3.0;
+    auto* inMemory = dynamic_cast<PCDataDefault*>(&data);
+    return inMemory != nullptr ? deviations * inMemory->surfaceNoise().deviation : 0.0;
+}
 
 void FreePoints::append(std::size_t i, SurfaceRegion& region) const
 {
@@ -156,6 +169,21 @@ void FreePoints::release(const SurfaceRegion& region)
 {
     for (const std::size_t i : region.indices)
         taken_[i] = false;
+}
+
+bool FreePoints::isAmongClutter(const SurfaceRegion& region, const Primitive& surface, double distance)
+{
+    constexpr double mostOff = 0.12;
+    std::size_t off = 0, all = 0;
+    for (const std::size_t i : ExcerptOf(region).indices) {
+        neighbours_.clear();
+        data_->getKNNOfIndex(i, neighbours_);
+        all += neighbours_.size();
+        off += std::ranges::count_if(neighbours_, [&](std::size_t neighbour) {
+            return std::abs(surface.SignedDistance(pointAt(neighbour))) > distance;
+        });
+    }
+    return static_cast<double>(off) > mostOff * static_cast<double>(all);
 }
 
 void SampleSearch::extendBeyond(std::size_t size)
@@ -226,9 +254,20 @@ bool LiesAround(const CylinderPrimitive& cylinder, const std::vector<RyGePoint3d
         const RyGeVector3d v = p - shape.axisPoint;
         sum += (v - v.dotProduct(shape.axis) * shape.axis).normalized();
     }
-    // The directions from the axis, spread over an arc, have a mean of this length.
-    const double meanOfArc = std::sin(0.5 * angle) / (0.5 * angle);
-    return sum.length() < meanOfArc * static_cast<double>(points.size());
+    return sum.length() < MeanOfArc(angle) * static_cast<double>(points.size());
+}
+
+bool LiesAround(const TorusPrimitive& torus, const std::vector<RyGePoint3d>& points, double angle)
+{
+    const PrimitiveShapesNS::Torus& shape = torus.shape;
+    RyGeVector3d sum;
+    for (const RyGePoint3d& p : points) {
+        const RyGeVector3d v = p - shape.centre;
+        const double height = v.dotProduct(shape.axis);
+        const double off = (v - height * shape.axis).length() - shape.majorRadius;
+        sum += RyGeVector3d{off, height, 0.0}.normalized();
+    }
+    return sum.length() < MeanOfArc(angle) * static_cast<double>(points.size());
 }
 
 bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region)

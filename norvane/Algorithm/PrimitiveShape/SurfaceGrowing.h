@@ -7,6 +7,7 @@
 
 #include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/Primitive.h"
+#include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
 #include "norvane/api/PointData.h"
 #include "norvane/core/data/NeighbourCountScope.h"
 #include "norvane/core/data/ValueConversions.h"
@@ -20,6 +21,10 @@ struct SurfaceTolerance {
     /// Smallest cosine between the normals, which may point to either side.
     float normalThreshold;
 };
+
+/// Nearly all points of a scan lie nearer than this to their surfaces; 0 where that is well below the point
+/// spacing.
+double ReachOfNoise(PCDataBase& data);
 
 /// Points of a scan with their normals, in the order in which a search came upon them.
 struct SurfaceRegion {
@@ -79,6 +84,10 @@ public:
                 const Progress& progress);
     void release(const SurfaceRegion& region);
 
+    /// Whether many neighbours of the region lie farther than `distance` from its surface. Among clutter any
+    /// surface finds some points.
+    bool isAmongClutter(const SurfaceRegion& region, const Primitive& surface, double distance);
+
 private:
     PCDataBase* data_;
     NeighbourCountScope tenNeighbours_;
@@ -134,9 +143,10 @@ double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& 
 /// surface, too.
 bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region);
 
-/// Whether the points lie around more than `angle` radians of the cylinder. Flat things, such as walls, fit
-/// huge ones.
+/// Whether the points lie around more than `angle` radians of the cylinder or of the tube. Flat things, such
+/// as walls, fit huge ones.
 bool LiesAround(const CylinderPrimitive& cylinder, const std::vector<RyGePoint3d>& points, double angle);
+bool LiesAround(const TorusPrimitive& torus, const std::vector<RyGePoint3d>& points, double angle);
 
 /// Whether a region to which the cylinder was fitted is one: it lies around more than 30 degrees, no plane
 /// fits about as well, and it is neither an edge nor a band of a tank's end, a reducer or an elbow.

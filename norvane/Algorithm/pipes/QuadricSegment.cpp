@@ -22,12 +22,11 @@ constexpr std::size_t planeIdentifier = 2, coneIdentifier = 5;
 /// What the scanner sees of a pipe, at least, and what a sample of a wide one holds.
 constexpr double leastTurn = std::numbers::pi / 6.0, leastTurnOfSample = std::numbers::pi / 36.0;
 
-/// In metres. Fitted to other surfaces, a torus often comes out larger than any elbow of a pipe.
-constexpr double largestTorusRadius = 1.0;
-
+/// Whether the torus bends less than any elbow does, as one that was fitted to a straight pipe.
 bool IsWide(const TorusPrimitive& torus)
 {
-    return torus.shape.majorRadius > largestTorusRadius;
+    constexpr double widestBend = 40.0;  // in radii of the tube
+    return torus.shape.majorRadius > widestBend * torus.shape.minorRadius;
 }
 
 /// False for what no pipe looks like: a wall fits a huge cylinder, and where a pipe narrows, the hole of a
@@ -38,7 +37,7 @@ bool CanBePipe(const Primitive& surface, const SurfaceRegion& region, double lea
     if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface))
         return LiesAround(*cylinder, region.points, leastTurn);
     const auto* torus = dynamic_cast<const TorusPrimitive*>(&surface);
-    return torus == nullptr || (torus->shape.minorRadius <= largestTorusRadius &&
+    return torus == nullptr || (LiesAround(*torus, region.points, leastTurn) &&
                                 torus->shape.majorRadius >= tightestBend * torus->shape.minorRadius);
 }
 

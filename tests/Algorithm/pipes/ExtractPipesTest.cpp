@@ -109,6 +109,26 @@ TEST(ExtractPipe, IsTheSameWhereverItIsPicked)
     }
 }
 
+TEST(ExtractPipe, IsTheSameInAnyUnit)
+{
+    const PipeRoute route = PipeRoute({0, 0, 0}, x, radius).straight(0.8).bend(y, 2.0 * bend).straight(0.8);
+    const std::vector<Point3d> inMetres = Scan({route}).hostPoints();
+    for (const double unit : {0.001, 1.0, 1000.0}) {
+        SCOPED_TRACE(unit);
+        std::vector<Point3d> points;
+        for (const Point3d& p : inMetres)
+            points.push_back({unit * p.x, unit * p.y, unit * p.z});
+        TestData data(points);
+        Pipe pipe;
+        ASSERT_EQ(ExtractPipe(data.handle, {0.4 * unit, 0, radius * unit}, option, pipe, nullptr),
+                  ErrorCode::Success);
+        ASSERT_EQ(pipe.elements.size(), 3U);
+        ASSERT_EQ(pipe.elements[1].kind, PipeElement::elbow);
+        EXPECT_NEAR(pipe.elements[1].bendRadius, 2.0 * bend * unit, 0.5 * spacing * unit);
+        EXPECT_NEAR(pipe.elements[1].radius, radius * unit, 0.1 * spacing * unit);
+    }
+}
+
 TEST(ExtractPipe, MeasuresBendsOfAnySize)
 {
     constexpr double tube = 0.05, bendRadius = 0.15;
@@ -227,6 +247,24 @@ TEST(DetectPipe, StraightPiecesOfAllPipesAndNothingElse)
         EXPECT_LE(Deviation(run.pipe().elements.front(), pipe), bend);
         EXPECT_LE(Deviation(run.pipe().elements.back(), pipe), bend);
     }
+}
+
+TEST(DetectPipe, AmongNoiseAsLargeAsThePointSpacing)
+{
+    const PipeRoute runs[] = {PipeRoute({0, 0.5, 0.5}, x, 0.1).straight(1.5),
+                              PipeRoute({0.5, 1.5, 0.2}, z, 0.07).straight(1.2),
+                              PipeRoute({0, 1, 1}, x, 0.15).straight(1)};
+    Scene scene(spacing, spacing);
+    for (const PipeRoute& run : runs)
+        run.addTo(scene);
+    scene.addRectangle({-0.5, 0, 0}, {2.5, 0, 0}, {0, 2, 0});
+    scene.shuffle();
+    TestData data(scene.hostPoints());
+    Pipe pipe;
+    ASSERT_EQ(DetectPipe(data.handle, {}, pipe, nullptr), ErrorCode::Success);
+    EXPECT_EQ(pipe.elements.size(), 3U);
+    for (const PipeRoute& run : runs)
+        EXPECT_LE(Deviation(run.pipe().elements[0], pipe), 5.0 * spacing);
 }
 
 }  // namespace
