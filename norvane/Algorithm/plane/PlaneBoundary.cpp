@@ -5,7 +5,9 @@
 
 #include "norvane/Algorithm/plane/BoundaryCurves.h"
 #include "norvane/Algorithm/plane/BoundaryPolygons.h"
+#include "norvane/Algorithm/plane/BoundaryTrace.h"
 #include "norvane/Algorithm/plane/GridBoundaryPoints.h"
+#include "norvane/Algorithm/plane/PolygonRim.h"
 #include "norvane/Algorithm/plane/StraightOutline.h"
 #include "norvane/Algorithm/profile/ProfileReconHandler.h"
 #include "norvane/core/neighbours/KNNProducer.h"
@@ -36,13 +38,6 @@ double MeanSpacing(const std::vector<RyGePoint3d>& points, KNNProducer& index)
     return MeanWithoutStrays(spacings);
 }
 
-/// The points on the rim in the coordinates of `frame`.
-std::vector<RyGePoint2d> FindRim(const std::vector<RyGePoint3d>& points, const PlaneFrame& frame, bool refine)
-{
-    KNNProducer index(&points);
-    return GridBoundaryPoints(frame.project(points), MeanSpacing(points, index), index, refine);
-}
-
 std::vector<RyGePoint3d> BoundaryPolygon(const std::vector<RyGePoint3d>& points, const PlaneInfo& plane,
                                          BoundaryMethod method)
 {
@@ -67,6 +62,21 @@ void ReconstructBoundaryCurves(PlaneInfo& plane, std::vector<RyGePoint2d> rim)
         result == ErrorCode::Success && LinkBoundaryCurves(plane.curves, profile.GetCurveSequences());
 }
 
+/// Puts the sides of a polygon around `points` in place of curves that don't go around them. The two sides of
+/// a strip a few spacings wide are too close to one another to be told apart as lines.
+void CloseBoundary(PlaneInfo& plane, const std::vector<RyGePoint2d>& points, double spacing)
+{
+    constexpr std::size_t neighbours = 40;
+    constexpr double smallestShare = 0.85;
+    std::vector<RyGePoint2d> polygon;
+    if (!TraceBoundaryPolygon(points, neighbours, polygon)) return;
+    CurveList sides = SidesOfPolygon(polygon, spacing);
+    const double area = AreaWithin(sides);
+    if (!(area > 0.0) || (plane.closed && AreaWithin(plane.curves) >= smallestShare * area)) return;
+    plane.curves = std::move(sides);
+    plane.closed = true;
+}
+
 }  // namespace
 
 ErrorCode ExtractPlaneBoundary(PlaneInfo& plane, BoundaryMethod method)
@@ -81,13 +91,17 @@ ErrorCode ExtractPlaneBoundary(PlaneInfo& plane, BoundaryMethod method)
     }
 
     const PlaneFrame frame(plane.centre, plane.normal);
-    std::vector<RyGePoint2d> rim = FindRim(points, frame, !isPolygon);
+    const std::vector<RyGePoint2d> projected = frame.project(points);
+    KNNProducer index(&points);
+    const double spacing = MeanSpacing(points, index);
+    const std::vector<RyGePoint2d> rim = GridBoundaryPoints(projected, spacing, index, !isPolygon);
     plane.frame = frame;
     plane.boundaryPoints = frame.lift(rim);
     if (isPolygon) {
         plane.boundaryPoints = BoundaryPolygon(plane.boundaryPoints, plane, method);
     } else {
-        ReconstructBoundaryCurves(plane, std::move(rim));
+        ReconstructBoundaryCurves(plane, rim);
+        CloseBoundary(plane, points.size() < mostPointsOfPolygon ? projected : rim, spacing);
     }
     return ErrorCode::Success;
 }

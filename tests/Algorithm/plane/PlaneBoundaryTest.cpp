@@ -93,6 +93,27 @@ TEST(PlaneBoundary, StraightSidesOfSmallGrids)
     }
 }
 
+TEST(PlaneBoundary, NarrowStripsHaveClosedRims)
+{
+    constexpr double length = 4.0, spacing = 0.04;
+    for (const double width : {5.0 * spacing, 8.0 * spacing, 10.0 * spacing}) {
+        for (unsigned seed = 1; seed <= 10; ++seed) {
+            SCOPED_TRACE(testing::Message() << "width " << width << ", seed " << seed);
+            const Plate strip = {"strip", {{0, 0}, {length, 0}, {length, width}, {0, width}}, {}};
+            PlaneInfo plane = PlaneOf(ScanOfPlate(strip, TurnedFrame(tilted, seed), spacing, seed));
+            ASSERT_EQ(ExtractPlaneBoundary(plane, BoundaryMethod::Grid), ErrorCode::Success);
+            EXPECT_TRUE(plane.closed);
+            std::vector<RyGePoint2d> corners;
+            for (std::size_t i = 0; i < plane.curves.size(); ++i) {
+                const PrimitiveCurve& next = *plane.curves[(i + 1) % plane.curves.size()];
+                EXPECT_LT(plane.curves[i]->EndPoint().distanceTo(next.StartPoint()), 1e-9);
+                corners.push_back(next.StartPoint());
+            }
+            EXPECT_NEAR(AreaOfPolygon(corners), length * width, 0.25 * length * width);
+        }
+    }
+}
+
 TEST(PlaneBoundary, IsTheSameInEveryUnit)
 {
     constexpr double spacing = 0.08;
