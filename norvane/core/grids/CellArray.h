@@ -11,11 +11,13 @@ namespace Norvane::Ko::detail {
 /// How far a grid reaches beyond the outermost points, so that these lie inside.
 inline constexpr double gridMargin = 1e-6;
 
-/// The same for a box with sides of these lengths, which may be tiny, as in kilometres.
+/// The same for a box with sides of these lengths. It follows the longest one, so that points fall into the
+/// same cells in every unit.
 inline double GridMarginFor(const RyGeVector3d& sides)
 {
+    constexpr double share = 1e-7;
     const double longest = std::max({sides.x, sides.y, sides.z});
-    return longest > 0.0 ? gridMargin * std::min(longest, 1.0) : gridMargin;
+    return longest > 0.0 ? share * longest : gridMargin;
 }
 
 /// The cells of a grid, one at first. They lie in one array: first along z, then along y.

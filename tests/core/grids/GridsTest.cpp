@@ -87,6 +87,18 @@ TEST(Grids, CubesChooseTheirSize)
     }
 }
 
+TEST(Grids, CubesAreTheSameInEveryUnit)
+{
+    const auto cellSizeIn = [](double unit) {
+        PCDataDefault data(PointsOfBox({0, 0, 0}, unit * RyGeVector3d{6, 4, 3}, 1000));
+        PCXYZSpace grid;
+        grid.BuildGrid(data, 10);
+        return grid.GetCellDimension() / unit;
+    };
+    for (const double unit : {1000.0, 0.001})
+        EXPECT_NEAR(cellSizeIn(unit), cellSizeIn(1.0), 1e-12);
+}
+
 TEST(Grids, AtMostAMillionCubes)
 {
     struct Case {
@@ -168,8 +180,8 @@ TEST(Grids, GivenBoxIsWidenedAndLeavesPointsOut)
     PCXYZSpace grid;
     grid.BuildGrid(data, box, 10.0);
     EXPECT_EQ(grid.GetGrid(0, 0, 0)->GetPtIndices(), (std::vector<int>{1, 2}));
-    EXPECT_EQ(box.minimum, (RyGePoint3d{1 - 1e-6, 1 - 1e-6, 1 - 1e-6}));
-    EXPECT_EQ(box.maximum, (RyGePoint3d{3 + 1e-6, 3 + 1e-6, 3 + 1e-6}));
+    EXPECT_EQ(box.minimum, (RyGePoint3d{1 - 2e-7, 1 - 2e-7, 1 - 2e-7}));
+    EXPECT_EQ(box.maximum, (RyGePoint3d{3 + 2e-7, 3 + 2e-7, 3 + 2e-7}));
 
     // Where a box has no inside, nothing lies in it.
     BBox reversed = {{0, 5, 0}, {5, 0, 5}};
