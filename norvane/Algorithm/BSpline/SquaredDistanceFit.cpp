@@ -197,9 +197,9 @@ bool MoveControlPoints(BSplineCurve2d& curve, const std::vector<FootPoint>& feet
     for (const FootPoint& foot : feet)
         system.add(foot, count);
     const std::vector<bool> isFree = system.findFreeUnknowns();
+    system.damp();  // by what the points weigh: by the fairing, steps along the curve would be far too small
     if (fairingWeight != 0.0) SplineCurveFairingMatrix(curve, fairingWeight, system.matrix, system.b);
     system.pin(isFree);
-    system.damp();
     if (!system.matrix.factorize()) return false;
     system.matrix.solve(system.b);
 

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numbers>
+#include <random>
 
 #include "norvane/Algorithm/BSpline/ClosestParameter.h"
 #include "norvane/Algorithm/BSpline/CurveEvaluation.h"
@@ -61,6 +63,26 @@ TEST(BSplineFittingHandler, StepByStep)
     ASSERT_EQ(handler.CPA_SDMFitting({}, progress), ErrorCode::Success);
     EXPECT_LT(handler.GetFitCurve()->controlPointCount(), 20);
     EXPECT_LT(LargestDistance(*handler.GetFitCurve(), arc), 0.1);
+}
+
+TEST(BSplineFittingHandler, NoisyPointsTakeFewSteps)
+{
+    constexpr int count = 20'000;
+    constexpr double radius = 1000.0, noise = 0.1;
+    std::mt19937 engine(1);
+    std::normal_distribution<double> off(0.0, noise);
+    std::vector<RyGePoint2d> circle;
+    for (int i = 0; i < count; ++i) {
+        const double angle = 2.0 * std::numbers::pi * i / count, r = radius + off(engine);
+        circle.push_back({r * std::cos(angle), r * std::sin(angle)});
+    }
+    Progress progress;
+    BSplineFittingHandler handler;
+    ASSERT_EQ(handler.LSBSplineFitting(circle, 5, progress), ErrorCode::Success);
+    const auto refined = BSplineAux::RefineCurve(*handler.GetInitCurve(), circle,
+                                                 {.maxIterations = 20, .changeThreshold = 1e-4}, progress);
+    ASSERT_TRUE(refined);
+    EXPECT_EQ(refined->status, BSplineAux::OptimizationStatus::SmallChange);
 }
 
 TEST(BSplineFittingHandler, CurvesBecomeNurbCurvesAndBack)
