@@ -179,11 +179,13 @@ bool QuadricSegment::GrowCandidate(FreePoints& points, std::size_t seed, Primiti
                                    GrowingRegion& region, const Progress& progress) const
 {
     auto* torus = dynamic_cast<TorusPrimitive*>(&surface);
+    const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface);
     const bool isGrown =
         (torus != nullptr ? GrowElbow(points, seed, *torus, tolerance_, region, progress)
                           : GrowSurface(points, seed, surface, tolerance_, region, progress)) &&
         CanBePipe(surface, region, leastTurn) &&
-        (surface.Identifier() == planeIdentifier || IsClearlyCurved(surface, region));
+        (surface.Identifier() == planeIdentifier || IsClearlyCurved(surface, region)) &&
+        (cylinder == nullptr || IsCylinder(*cylinder, region));
     if (!isGrown) points.release(region);
     return isGrown;
 }
