@@ -14,17 +14,21 @@ struct ClosestParameter::Closest {
     double param;
     double distance = HUGE_VAL;
 
-    void tryParam(double t)
+    void consider(double t, const RyGePoint2d& place)
     {
-        const double d = point.distanceTo(PlanarPoint(SplineCurveEvaluate(curve, t)));
+        const double d = point.distanceTo(place);
         if (!(d < distance)) return;
         distance = d;
         param = t;
     }
+    void tryParam(double t) { consider(t, PlanarPoint(SplineCurveEvaluate(curve, t))); }
 };
 
 ClosestParameter::ClosestParameter(const BSplineCurve2d& curve)
-    : curve_(curve), pieces_(SplineCurveBezierPieces(curve))
+    : curve_(curve),
+      start_(PlanarPoint(SplineCurveEvaluate(curve, curve.startParam()))),
+      end_(PlanarPoint(SplineCurveEvaluate(curve, curve.endParam()))),
+      pieces_(SplineCurveBezierPieces(curve))
 {
     if (pieces_.empty()) return;
     boxes_.resize(2 * std::bit_ceil(pieces_.size()));
@@ -34,8 +38,8 @@ ClosestParameter::ClosestParameter(const BSplineCurve2d& curve)
 double ClosestParameter::closestParam(const RyGePoint2d& point) const
 {
     Closest closest{curve_, point, curve_.startParam()};
-    closest.tryParam(curve_.endParam());
-    closest.tryParam(curve_.startParam());
+    closest.consider(curve_.endParam(), end_);
+    closest.consider(curve_.startParam(), start_);
     if (!pieces_.empty()) search(1, 0, pieces_.size(), closest);
     return closest.param;
 }
@@ -75,8 +79,8 @@ void ClosestParameter::searchPiece(const BezierPiece& piece, Closest& closest) c
         p.x -= closest.point.x;
         p.y -= closest.point.y;
     }
-    closest.tryParam(piece.from);
-    closest.tryParam(piece.to);
+    closest.consider(piece.from, PlanarPoint(piece.points.front()));
+    closest.consider(piece.to, PlanarPoint(piece.points.back()));
     for (const double t : Norvane::Ko::detail::TurnsOfDistance({around.data(), piece.points.size()}))
         closest.tryParam(std::lerp(piece.from, piece.to, t));
 }

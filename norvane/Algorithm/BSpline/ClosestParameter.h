@@ -24,6 +24,7 @@ private:
     void searchPiece(const BezierPiece& piece, Closest& closest) const;
 
     const BSplineCurve2d& curve_;
+    RyGePoint2d start_, end_;
     std::vector<BezierPiece> pieces_;
     // A box around all pieces, at 1, and around the halves of each one's pieces, at 2 i and 2 i + 1.
     std::vector<BBox> boxes_;

@@ -77,13 +77,14 @@ std::pair<Coefficients, Coefficients> Halves(const Coefficients& whole)
     return {lower, upper};
 }
 
-double ValueAt(const Coefficients& c, double t)
+/// The sum of its factors times t^i (1 - t)^(n - i).
+double ValueAt(const Coefficients& factors, double t)
 {
     double value = 0.0, power = 1.0;
-    ForEachBinomial(c.size() - 1, [&](int i, double binomial) {
-        value = value * (1.0 - t) + binomial * c[i] * power;
+    for (const double factor : factors) {
+        value = value * (1.0 - t) + factor * power;
         power *= t;
-    });
+    }
     return value;
 }
 
@@ -120,7 +121,9 @@ private:
 
         constexpr double narrowest = 1e-8;
         if (changes == 1 && std::abs(c[0]) > negligible_ && std::abs(c[c.size() - 1]) > negligible_) {
-            const NmFunc polynomial([&c](double t) { return ValueAt(c, t); });
+            Coefficients factors = c;
+            ForEachBinomial(c.size() - 1, [&](int i, double binomial) { factors[i] *= binomial; });
+            const NmFunc polynomial([&factors](double t) { return ValueAt(factors, t); });
             double root = 0.5;
             polynomial.findRootBetween(root, 0.0, 1.0, negligible_);
             places_.append(std::lerp(from, to, root));
