@@ -15,7 +15,7 @@ namespace {
 /// direction and a little in the other.
 enum class CurvatureClass : unsigned char { Ball, Flat, Saddle, Edge };
 
-/// Takes the principal curvatures at a point, in 1 / unit of length.
+/// Takes the principal curvatures at a point, in 1 / (30 mean spacings): per metre for points 3 cm apart.
 CurvatureClass ClassOfCurvatures(double k1, double k2)
 {
     constexpr double threshold = 0.05;
@@ -27,11 +27,12 @@ CurvatureClass ClassOfCurvatures(double k1, double k2)
     return gaussian < -threshold ? CurvatureClass::Saddle : CurvatureClass::Edge;
 }
 
-std::vector<CurvatureClass> ClassesOfPoints(const PCDataDefault& surface)
+std::vector<CurvatureClass> ClassesOfPoints(const PCDataDefault& surface, double spacing)
 {
+    const double unit = 30.0 * spacing;
     std::vector<CurvatureClass> classes(surface.size());
     for (std::size_t i = 0; i < classes.size(); ++i)
-        classes[i] = ClassOfCurvatures(surface.maxCurvatureAt(i), surface.minCurvatureAt(i));
+        classes[i] = ClassOfCurvatures(unit * surface.maxCurvatureAt(i), unit * surface.minCurvatureAt(i));
     return classes;
 }
 
@@ -55,7 +56,7 @@ ErrorCode DiffGeoSegmentHandler::GrowRegionsByCurvatureClass(PCDataHandle& handl
     if (!surface.buildIndex(10)) return ErrorCode::Failed;
     const ErrorCode code = surface.computeCurvatures(curvatureRadius * spacing, fitting);
     if (code != ErrorCode::Success) return code;
-    const std::vector<CurvatureClass> classes = ClassesOfPoints(surface);
+    const std::vector<CurvatureClass> classes = ClassesOfPoints(surface, spacing);
 
     RyGePoint3d lastPlace = {NAN, NAN, NAN};
     const auto findNeighbours = [&](std::size_t i, std::vector<std::size_t>& neighbours) {

@@ -20,10 +20,10 @@ double Falloff(double sigma)
     return std::log(2.7) / (2.0 * sigma * sigma);
 }
 
-/// exp(-x), at once for the small x of scans in metres.
+/// exp(-x), at once for the small x of wide filters.
 double ExpOfNegative(double x)
 {
-    constexpr double small = 1e-4;  // from which on the next term of the series counts
+    constexpr double small = 0.025;  // up to which the next term of the series is below 2e-8
     return x < small ? 1.0 - x * (1.0 - x * (0.5 - x * (1.0 / 6.0))) : std::exp(-x);
 }
 
@@ -65,12 +65,12 @@ ErrorCode PointCloudSmoother::SmoothPointsBilateral(PCDataHandle& handle, std::v
     PCDataDefault* data = GetInMemoryPCData(handle);
     if (data == nullptr || GetPreparedPCData(handle, preparation) == nullptr) return ErrorCode::Failed;
 
-    const double radius = radiusInSpacings * data->getDensity(1000, 6);
+    const double spacing = data->getDensity(1000, 6);
     // Near the scanner a point has thousands of neighbours. Visiting them in a tree takes a third of the time
     // that lists of them from the data would.
     const detail::PointTree tree(data->getPoints());
-    const BilateralFilter filter = {tree, data->getNormals(), radius, Falloff(sigmaDistance),
-                                    Falloff(sigmaOffset)};
+    const BilateralFilter filter = {tree, data->getNormals(), radiusInSpacings * spacing,
+                                    Falloff(sigmaDistance * spacing), Falloff(sigmaOffset * spacing)};
     progress.createSubProgress(0.5, smoothing);
     const std::vector<RyGePoint3d> smoothed =
         data->valueOfEachPlace(smoothing, [&](std::size_t i) { return filter.smooth(i); });

@@ -112,7 +112,7 @@ TEST(Segments, DataOnDiskIsSplitToo)
               ErrorCode::Failed);
 }
 
-TEST(Segments, TheDomeOfATankIsApartFromItsWall)
+TEST(Segments, TheDomeOfATankIsApartFromItsWallInEveryUnit)
 {
     Scene scene(0.1);
     scene.addCylinder({0, 0, 0}, {0, 0, 5}, 2.0);
@@ -120,18 +120,29 @@ TEST(Segments, TheDomeOfATankIsApartFromItsWall)
     std::vector<Point3d> points = scene.hostPoints();
     std::erase_if(points, [](const Point3d& p) { return std::hypot(p.x, p.y) < 1.9999 && p.z < 5.0; });
     points[100] = {1e6, 1e6, 1e6};
-    TestData data(points);
-    NewData segments;
-    ASSERT_EQ(SegmentPoints_Diff(data.handle, defaultSegmentOption(), segments.handles, nullptr),
-              ErrorCode::Success);
-    ASSERT_EQ(segments.handles.size(), 2U);
-    for (const PCDataHandle& segment : segments.handles) {
-        double low = 10.0, high = 0.0;
-        for (std::size_t i = 0; i < segment.size(); ++i) {
-            low = std::min(low, segment.pointAt(i).z);
-            high = std::max(high, segment.pointAt(i).z);
+    std::vector<std::size_t> sizesInMetres;
+    for (const double metre : {1.0, 1000.0, 0.001}) {
+        SCOPED_TRACE(metre);
+        std::vector<Point3d> scaled;
+        for (const Point3d& p : points)
+            scaled.push_back({metre * p.x, metre * p.y, metre * p.z});
+        TestData data(scaled);
+        NewData segments;
+        ASSERT_EQ(SegmentPoints_Diff(data.handle, defaultSegmentOption(), segments.handles, nullptr),
+                  ErrorCode::Success);
+        ASSERT_EQ(segments.handles.size(), 2U);
+        std::vector<std::size_t> sizes;
+        for (const PCDataHandle& segment : segments.handles) {
+            double low = 10.0, high = 0.0;
+            for (std::size_t i = 0; i < segment.size(); ++i) {
+                low = std::min(low, segment.pointAt(i).z / metre);
+                high = std::max(high, segment.pointAt(i).z / metre);
+            }
+            EXPECT_TRUE(low < 0.1 ? high < 5.0 : low > 3.9 && high > 6.9) << low << " to " << high;
+            sizes.push_back(segment.size());
         }
-        EXPECT_TRUE(low < 0.1 ? high < 5.0 : low > 4.0 && high > 6.9) << low << " to " << high;
+        if (sizesInMetres.empty()) sizesInMetres = sizes;
+        EXPECT_EQ(sizes, sizesInMetres);
     }
 }
 
