@@ -9,25 +9,23 @@
 namespace BSplineAux {
 
 struct ClosestParameter::Closest {
-    const BSplineCurve2d& curve;
     RyGePoint2d point;
     double param;
     double distance = HUGE_VAL;
 
-    void consider(double t, const RyGePoint2d& place)
+    void tryPlace(double t, double distanceThere)
     {
-        const double d = point.distanceTo(place);
-        if (!(d < distance)) return;
-        distance = d;
+        if (!(distanceThere < distance)) return;
+        distance = distanceThere;
         param = t;
     }
-    void tryParam(double t) { consider(t, PlanarPoint(SplineCurveEvaluate(curve, t))); }
 };
 
 ClosestParameter::ClosestParameter(const BSplineCurve2d& curve)
-    : curve_(curve),
-      start_(PlanarPoint(SplineCurveEvaluate(curve, curve.startParam()))),
-      end_(PlanarPoint(SplineCurveEvaluate(curve, curve.endParam()))),
+    : startParam_(curve.startParam()),
+      endParam_(curve.endParam()),
+      start_(PlanarPoint(SplineCurveEvaluate(curve, startParam_))),
+      end_(PlanarPoint(SplineCurveEvaluate(curve, endParam_))),
       pieces_(SplineCurveBezierPieces(curve))
 {
     if (pieces_.empty()) return;
@@ -37,9 +35,9 @@ ClosestParameter::ClosestParameter(const BSplineCurve2d& curve)
 
 double ClosestParameter::closestParam(const RyGePoint2d& point) const
 {
-    Closest closest{curve_, point, curve_.startParam()};
-    closest.consider(curve_.endParam(), end_);
-    closest.consider(curve_.startParam(), start_);
+    Closest closest{point, startParam_};
+    closest.tryPlace(endParam_, point.distanceTo(end_));
+    closest.tryPlace(startParam_, point.distanceTo(start_));
     if (!pieces_.empty()) search(1, 0, pieces_.size(), closest);
     return closest.param;
 }
@@ -74,15 +72,25 @@ void ClosestParameter::search(std::size_t node, std::size_t first, std::size_t l
 
 void ClosestParameter::searchPiece(const BezierPiece& piece, Closest& closest) const
 {
+    // Measured from the point.
     InlineArray<WeightedPoint, 8> around(piece.points.data(), static_cast<int>(piece.points.size()));
     for (WeightedPoint& p : around) {
         p.x -= closest.point.x;
         p.y -= closest.point.y;
     }
-    closest.consider(piece.from, PlanarPoint(piece.points.front()));
-    closest.consider(piece.to, PlanarPoint(piece.points.back()));
-    for (const double t : Norvane::Ko::detail::TurnsOfDistance({around.data(), piece.points.size()}))
-        closest.tryParam(std::lerp(piece.from, piece.to, t));
+    const int degree = around.size() - 1;
+    closest.tryPlace(piece.from, PlanarPoint(around[0]).asVector().length());
+    closest.tryPlace(piece.to, PlanarPoint(around[degree]).asVector().length());
+    for (const double t : Norvane::Ko::detail::TurnsOfDistance({around.data(), piece.points.size()})) {
+        InlineArray<WeightedPoint, 8> between = around;
+        for (int count = degree; count > 0; --count) {
+            for (int i = 0; i < count; ++i) {
+                between[i] = (1.0 - t) * between[i];
+                between[i] += t * between[i + 1];
+            }
+        }
+        closest.tryPlace(std::lerp(piece.from, piece.to, t), PlanarPoint(between[0]).asVector().length());
+    }
 }
 
 }  // namespace BSplineAux

@@ -7,7 +7,7 @@
 
 namespace BSplineAux {
 
-/// Finds the closest places of a curve to many points. The curve is borrowed and must not change meanwhile.
+/// Finds the closest places of a curve to many points.
 class NORVANE_API ClosestParameter {
 public:
     explicit ClosestParameter(const BSplineCurve2d& curve);
@@ -23,7 +23,7 @@ private:
     void search(std::size_t node, std::size_t first, std::size_t last, Closest& closest) const;
     void searchPiece(const BezierPiece& piece, Closest& closest) const;
 
-    const BSplineCurve2d& curve_;
+    double startParam_, endParam_;
     RyGePoint2d start_, end_;
     std::vector<BezierPiece> pieces_;
     // A box around all pieces, at 1, and around the halves of each one's pieces, at 2 i and 2 i + 1.

@@ -2,8 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-
-#include "norvane/geometry/numeric/NmFunc.h"
+#include <numeric>
 
 namespace Norvane::Ko::detail {
 namespace {
@@ -77,15 +76,49 @@ std::pair<Coefficients, Coefficients> Halves(const Coefficients& whole)
     return {lower, upper};
 }
 
-/// The sum of its factors times t^i (1 - t)^(n - i).
-double ValueAt(const Coefficients& factors, double t)
-{
-    double value = 0.0, power = 1.0;
-    for (const double factor : factors) {
-        value = value * (1.0 - t) + factor * power;
-        power *= t;
+/// A polynomial by its Bernstein coefficients, for many places between 0 and 1.
+class BernsteinPolynomial {
+public:
+    explicit BernsteinPolynomial(const Coefficients& c) : factors_(c)
+    {
+        ForEachBinomial(c.size() - 1, [&](int i, double binomial) { factors_[i] *= binomial; });
     }
-    return value;
+
+    double at(double t) const
+    {
+        double value = 0.0, power = 1.0;
+        for (const double factor : factors_) {
+            value = value * (1.0 - t) + factor * power;
+            power *= t;
+        }
+        return value;
+    }
+
+private:
+    Coefficients factors_;
+};
+
+/// The root of a polynomial that changes its sign once, by Newton's steps between the ends of a range that
+/// shrinks around it. Values within `negligible` count as 0.
+double OnlyRoot(const Coefficients& c, double negligible)
+{
+    constexpr double narrowest = 1e-15;
+    constexpr int mostSteps = 200;
+    const int degree = c.size() - 1;
+    Coefficients rate(degree);
+    for (int i = 0; i < degree; ++i)
+        rate[i] = degree * (c[i + 1] - c[i]);
+    const BernsteinPolynomial polynomial(c), slope(rate);
+
+    double lower = 0.0, upper = 1.0, root = c[0] / (c[0] - c[degree]);
+    for (int step = 0; step < mostSteps && upper - lower > narrowest; ++step) {
+        const double value = polynomial.at(root);
+        if (!(std::abs(value) > negligible)) break;
+        ((value < 0.0) == (c[0] < 0.0) ? lower : upper) = root;
+        const double next = root - value / slope.at(root);
+        root = next > lower && next < upper ? next : std::midpoint(lower, upper);
+    }
+    return root;
 }
 
 /// Finds where a polynomial changes its sign.
@@ -121,12 +154,7 @@ private:
 
         constexpr double narrowest = 1e-8;
         if (changes == 1 && std::abs(c[0]) > negligible_ && std::abs(c[c.size() - 1]) > negligible_) {
-            Coefficients factors = c;
-            ForEachBinomial(c.size() - 1, [&](int i, double binomial) { factors[i] *= binomial; });
-            const NmFunc polynomial([&factors](double t) { return ValueAt(factors, t); });
-            double root = 0.5;
-            polynomial.findRootBetween(root, 0.0, 1.0, negligible_);
-            places_.append(std::lerp(from, to, root));
+            places_.append(std::lerp(from, to, OnlyRoot(c, negligible_)));
         } else if (to - from < narrowest) {
             places_.append(from);
         } else {
