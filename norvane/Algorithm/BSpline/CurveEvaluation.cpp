@@ -7,24 +7,11 @@
 namespace BSplineAux {
 namespace {
 
-WeightedPoint WeightedSum(const BSplineCurve2d& curve, const BasisValues& basis)
+/// The basis functions between the knots `span` and `span` + 1, or their derivatives.
+BasisValues BasisInSpan(const BSplineCurve2d& curve, int span, double t, int derivative)
 {
-    WeightedPoint sum{};
-    int index = basis.first;
-    for (const double value : basis.values) {
-        sum += value * curve.controlPoints[index];
-        if (++index == curve.controlPointCount()) index = 0;
-    }
-    return sum;
-}
-
-}  // namespace
-
-BasisValues SplineCurveCoxDeBoorBasis(const BSplineCurve2d& curve, double t, int derivative)
-{
-    t = std::clamp(t, curve.startParam(), curve.endParam());
     const RyGeKnotVector& knots = curve.knots;
-    const int degree = curve.order - 1, span = knots.findSpan(curve.order, t);
+    const int degree = curve.order - 1;
 
     // Each step raises the degree by 1. The last ones are those that also differentiate.
     BasisValues basis{span - degree, {}};
@@ -43,6 +30,25 @@ BasisValues SplineCurveCoxDeBoorBasis(const BSplineCurve2d& curve, double t, int
     }
     if (derivative > degree) basis.values.assign(curve.order, 0.0);
     return basis;
+}
+
+}  // namespace
+
+WeightedPoint WeightedSum(const BSplineCurve2d& curve, const BasisValues& basis)
+{
+    WeightedPoint sum{};
+    int index = basis.first;
+    for (const double value : basis.values) {
+        sum += value * curve.controlPoints[index];
+        if (++index == curve.controlPointCount()) index = 0;
+    }
+    return sum;
+}
+
+BasisValues SplineCurveCoxDeBoorBasis(const BSplineCurve2d& curve, double t, int derivative)
+{
+    t = std::clamp(t, curve.startParam(), curve.endParam());
+    return BasisInSpan(curve, curve.knots.findSpan(curve.order, t), t, derivative);
 }
 
 WeightedPoint SplineCurveEvaluate(const BSplineCurve2d& curve, double t)
@@ -71,8 +77,12 @@ RyGeVector2d SplineCurveDerivativeAt(const BSplineCurve2d& curve, double t, int 
 
 CurveFrame SplineCurveCurvatureAt(const BSplineCurve2d& curve, double t)
 {
-    const RyGeVector2d speed = SplineCurveDerivativeAt(curve, t, 1);
-    const RyGeVector2d bend = SplineCurveDerivativeAt(curve, t, 2);
+    t = std::clamp(t, curve.startParam(), curve.endParam());
+    const int span = curve.knots.findSpan(curve.order, t);
+    const auto derivativeAt = [&](int derivative) {
+        return PlanarPoint(WeightedSum(curve, BasisInSpan(curve, span, t, derivative))).asVector();
+    };
+    const RyGeVector2d speed = derivativeAt(1), bend = derivativeAt(2);
     const double turn = speed.x * bend.y - speed.y * bend.x;
 
     constexpr double straight = std::numeric_limits<double>::max();

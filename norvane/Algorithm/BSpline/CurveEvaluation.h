@@ -17,6 +17,9 @@ struct BasisValues {
 /// The basis functions of a curve with knots at `t`, or their derivatives.
 NORVANE_API BasisValues SplineCurveCoxDeBoorBasis(const BSplineCurve2d& curve, double t, int derivative = 0);
 
+/// The sum of the control points, each one times its value.
+WeightedPoint WeightedSum(const BSplineCurve2d& curve, const BasisValues& basis);
+
 /// The point at `t`, of a rational curve with its weight.
 NORVANE_API WeightedPoint SplineCurveEvaluate(const BSplineCurve2d& curve, double t);
 /// How fast the curve runs there, and in which direction.

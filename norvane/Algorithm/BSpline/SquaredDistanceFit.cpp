@@ -35,7 +35,8 @@ FootPoint FootPointAt(const BSplineCurve2d& curve, double t, const RyGePoint2d& 
     constexpr double noLength = 1e-12;
     const CurveFrame frame = SplineCurveCurvatureAt(curve, t);
     const RyGeVector2d &tangent = frame.tangent, &normal = frame.normal;
-    const RyGeVector2d residual = PlanarPoint(SplineCurveEvaluate(curve, t)) - point;
+    const BasisValues basis = SplineCurveCoxDeBoorBasis(curve, t);
+    const RyGeVector2d residual = PlanarPoint(WeightedSum(curve, basis)) - point;
     const double length = residual.length();
 
     // Seen from outside a bend the curve turns away, so that steps along it count, too.
@@ -50,21 +51,21 @@ FootPoint FootPointAt(const BSplineCurve2d& curve, double t, const RyGePoint2d& 
         return (1.0 - beyond) * (normals + along * tangents) + beyond * one;
     };
     return {t,
-            SplineCurveCoxDeBoorBasis(curve, t),
+            basis,
             residual,
             entry(normal.x * normal.x, tangent.x * tangent.x, 1.0),
             entry(normal.x * normal.y, tangent.x * tangent.y, 0.0),
             entry(normal.y * normal.y, tangent.y * tangent.y, 1.0)};
 }
 
-std::vector<FootPoint> CalcFootPoints(const BSplineCurve2d& curve, const std::vector<RyGePoint2d>& points)
+void CalcFootPoints(const BSplineCurve2d& curve, const std::vector<RyGePoint2d>& points,
+                    std::vector<FootPoint>& feet)
 {
     const ClosestParameter search(curve);
-    std::vector<FootPoint> feet;
+    feet.clear();
     feet.reserve(points.size());
     for (const RyGePoint2d& point : points)
         feet.push_back(FootPointAt(curve, search.closestParam(point), point));
-    return feet;
 }
 
 double MeanError(const BSplineCurve2d& curve, const std::vector<FootPoint>& feet, double fairingWeight)
@@ -221,7 +222,8 @@ std::optional<RefinedCurve> RefineCurve(const BSplineCurve2d& start, const std::
                                         const RefinementLimits& limits, Norvane::Ko::Progress& progress)
 {
     BSplineCurve2d curve = start;
-    std::vector<FootPoint> feet = CalcFootPoints(curve, points);
+    std::vector<FootPoint> feet, nextFeet;
+    CalcFootPoints(curve, points, feet);
     double error = MeanError(curve, feet, limits.fairingWeight);
     if (!std::isfinite(error)) return std::nullopt;
 
@@ -241,12 +243,12 @@ std::optional<RefinedCurve> RefineCurve(const BSplineCurve2d& start, const std::
         BSplineCurve2d next = curve;
         if (!MoveControlPoints(next, feet, limits.fairingWeight))
             return result(OptimizationStatus::ErrorIncreased);
-        std::vector<FootPoint> nextFeet = CalcFootPoints(next, points);
+        CalcFootPoints(next, points, nextFeet);
         const double nextError = MeanError(next, nextFeet, limits.fairingWeight);
         if (!(nextError <= error)) return result(OptimizationStatus::ErrorIncreased);
         const double change = error - nextError;
         curve = std::move(next);
-        feet = std::move(nextFeet);
+        std::swap(feet, nextFeet);
         error = nextError;
         if (error > limits.errorThreshold && change <= limits.changeThreshold)
             return result(OptimizationStatus::SmallChange);
