@@ -153,7 +153,8 @@ struct LiDARDataSegmentResult {
 /// Splits the points that `indices` names into level ground, which lies at most 5 m above the lowest of them
 /// apart from stray ones, and objects. `InvalidInput` for an empty handle, data that can't be prepared, a
 /// `voxelSize` that isn't positive and indices of no point; `Failed` when there are no points to segment. The
-/// result then stays as it was, as it does after a cancel.
+/// result then stays as it was, as it does after a cancel. On hillsides and in sparse scans `SceneSegment`
+/// tells objects apart better.
 NORVANE_API ErrorCode LiDARObjectSegmentEx(PCDataHandle& handle, const std::vector<int>& indices,
                                            const LiDARObjectSegmentOption& option,
                                            LiDARDataSegmentResult& result, IProgressCallback* callback);

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <functional>
 #include <numeric>
@@ -24,35 +25,62 @@ using PointLists = std::vector<std::vector<int>>;
 
 constexpr double voxelsAlongTile = 100.0;
 
-/// Whether a point has others around it. Stray ones have none.
-bool HasCompany(PCDataBase& data, int point, double reach)
+/// Whether a point has others around it, and no gap in height that is larger than `widestGap` between it and
+/// these. Stray ones have none.
+bool HasCompany(PCDataBase& data, int point, double reach, double widestGap)
 {
     constexpr std::size_t fewest = 4;
     std::vector<std::size_t> nearest;
     if (!data.getKNNOfIndex(point, nearest) || nearest.empty()) return false;
-    const std::size_t last = nearest[std::min(fewest, nearest.size()) - 1];
-    return ToRyGePoint3d(data.pointAt(point)).distanceTo(ToRyGePoint3d(data.pointAt(last))) <= reach;
+    const RyGePoint3d p = ToRyGePoint3d(data.pointAt(point));
+    std::vector<double> heights = {0.0};
+    for (const std::size_t i : nearest) {
+        const RyGePoint3d q = ToRyGePoint3d(data.pointAt(i));
+        if (p.distanceTo(q) <= reach) heights.push_back(std::abs(q.z - p.z));
+    }
+    std::ranges::sort(heights);
+    const auto gap =
+        std::ranges::adjacent_find(heights, [=](double a, double b) { return b - a > widestGap; });
+    const std::size_t company = gap == heights.end() ? heights.size() - 1 : gap - heights.begin();
+    return company >= std::min(fewest, nearest.size());
 }
 
-/// The height of the lowest of some points that isn't a stray one, or of the lowest when all are.
-double HeightOfFoot(PCDataBase& data, std::vector<int> indices, double voxelSize)
+/// The heights between which a scan lies.
+struct Reach {
+    double lowest = 0.0, highest = 0.0;
+};
+
+/// The height of the first of some points, sorted by `isBefore`, that has company, or of the first when none
+/// has.
+template <class IsBefore>
+double FirstHeight(PCDataBase& data, std::vector<int> indices, IsBefore isBefore, double reach,
+                   double widestGap)
 {
-    constexpr double reachInVoxels = 5.0;
     const auto heightOf = [&](int i) { return data.pointAt(i).z; };
-    std::ranges::make_heap(indices, std::greater(), heightOf);
-    const double lowest = heightOf(indices.front());
+    const auto isAfter = [=](double a, double b) { return isBefore(b, a); };
+    std::ranges::make_heap(indices, isAfter, heightOf);
+    const double first = heightOf(indices.front());
     for (; !indices.empty(); indices.pop_back()) {
         const int candidate = indices.front();
-        if (HasCompany(data, candidate, reachInVoxels * voxelSize)) return heightOf(candidate);
-        std::ranges::pop_heap(indices, std::greater(), heightOf);
+        if (HasCompany(data, candidate, reach, widestGap)) return heightOf(candidate);
+        std::ranges::pop_heap(indices, isAfter, heightOf);
     }
-    return lowest;
+    return first;
+}
+
+/// Leaves out stray points below and above the others. The ground is sought from the foot up, so that this
+/// has to be right to a voxel.
+Reach ReachOf(PCDataBase& data, const std::vector<int>& indices, double voxelSize)
+{
+    const double reach = 5.0 * voxelSize;
+    return {FirstHeight(data, indices, std::less(), reach, voxelSize),
+            FirstHeight(data, indices, std::greater(), reach, reach)};
 }
 
 struct SegmenterOption {
     double voxelSize = 1.0;
-    /// The height at which the scan begins. What lies below belongs to nothing.
-    double foot = 0.0;
+    /// What lies below or above belongs to nothing.
+    Reach heights;
     /// The records tell how high each point lies above the ground.
     bool isGroundKnown = false;
 };
@@ -96,12 +124,13 @@ private:
     {
         std::vector<RyGePoint3d> points;
         points.reserve(cell.points.size());
-        double top = option_.foot;
+        const auto [foot, highest] = option_.heights;
+        double top = foot;
         for (const std::uint32_t p : cell.points) {
             points.push_back(ToRyGePoint3d(points_[p].position));
-            top = std::max(top, points.back().z);
+            if (points.back().z <= highest) top = std::max(top, points.back().z);
         }
-        const BBox box = {tiles_.corner(cell.row, cell.column, option_.foot),
+        const BBox box = {tiles_.corner(cell.row, cell.column, foot),
                           tiles_.corner(cell.row + 1.0, cell.column + 1.0, top)};
         return {std::move(points), box, option_.voxelSize};
     }
@@ -186,8 +215,8 @@ ErrorCode SegmentLiDARObjects(PCDataBase& data, const std::vector<int>& indices,
     selected.reserve(indices.size());
     for (const int i : indices)
         selected.push_back(records[i]);
-    const double foot = HeightOfFoot(data, indices, option.voxelSize);
-    LiDARObjectSegmenter segmenter(selected, {option.voxelSize, foot, isGroundKnown});
+    const Reach heights = ReachOf(data, indices, option.voxelSize);
+    LiDARObjectSegmenter segmenter(selected, {option.voxelSize, heights, isGroundKnown});
     const ErrorCode code = segmenter.run(progress);
     if (code != ErrorCode::Success) return code;
 

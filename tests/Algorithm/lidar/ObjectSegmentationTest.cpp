@@ -79,15 +79,16 @@ TEST(ObjectSegmentation, ObjectsOverTheGroundAndAcrossTiles)
     EXPECT_EQ(std::count(end, result.classes.end(), 0U), 772);
 }
 
-TEST(ObjectSegmentation, AStrayPointBelowChangesNothing)
+TEST(ObjectSegmentation, AStrayPointBelowOrAboveChangesNothing)
 {
     std::vector<Point3d> points;
     AddGround(points, 100, 100, 0.4);
     AddCube(points, {20, 20, 2});
     const LiDARDataSegmentResult expected = Segment(points, {});
-    for (const double depth : {10.0, 1000.0}) {
+    for (const double height : {-1000.0, -10.0, -2.6, 100.0, 1000.0}) {
+        SCOPED_TRACE(height);
         std::vector<Point3d> withStray = points;
-        withStray.push_back({10, 10, -depth});
+        withStray.push_back({10, 10, height});
         const LiDARDataSegmentResult result = Segment(withStray, {});
         EXPECT_EQ(result.objects, expected.objects);
         EXPECT_EQ(result.groundSegments, expected.groundSegments);
