@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdint>
 #include <limits>
+#include <map>
 #include <optional>
 #include <span>
 #include <unordered_map>
@@ -90,23 +91,17 @@ struct SlabSeries {
         return {point + static_cast<double>(slab) * spacing * unitNormal, unitNormal};
     }
 
-    /// The first slab that may hold a point between two heights above the first one, and the one after the
-    /// last.
-    std::pair<std::size_t, std::size_t> slabsBetween(double low, double high) const
+    /// The first slab that may hold a point, and the one after the last.
+    std::pair<std::size_t, std::size_t> slabsAt(const RyGePoint3d& p) const
     {
+        const double height = (p - point).dotProduct(unitNormal);
         const double reach = 0.5001 * thickness;  // a little more than half, for rounding
-        low -= reach;
-        high += reach;
+        const double low = height - reach, high = height + reach;
         if (spacing == 0.0) return {0, low <= 0.0 && high >= 0.0 ? count : 0};
         const auto [first, last] = std::minmax({low / spacing, high / spacing});
         const double end = static_cast<double>(count);
         return {static_cast<std::size_t>(std::clamp(std::ceil(first), 0.0, end)),
                 static_cast<std::size_t>(std::clamp(std::floor(last) + 1.0, 0.0, end))};
-    }
-    std::pair<std::size_t, std::size_t> slabsAt(const RyGePoint3d& p) const
-    {
-        const double height = (p - point).dotProduct(unitNormal);
-        return slabsBetween(height, height);
     }
 };
 
@@ -162,15 +157,15 @@ Points PointsInSeries(PCDataBase& data, const CellGrid& grid, const SlabSeries& 
     return selected;
 }
 
-/// Which of the points lie in each slab from `firstSlab` on.
-std::vector<std::vector<std::uint32_t>> SortIntoSlabs(const Points& points, const SlabSeries& series,
-                                                      std::size_t firstSlab, std::size_t endSlab)
+/// Which of the points lie in each slab that holds any.
+std::map<std::size_t, std::vector<std::uint32_t>> SortIntoSlabs(const Points& points,
+                                                                const SlabSeries& series)
 {
-    std::vector<std::vector<std::uint32_t>> pointsOfSlab(endSlab - firstSlab);
+    std::map<std::size_t, std::vector<std::uint32_t>> pointsOfSlab;
     for (std::size_t i = 0; i < points.size(); ++i) {
         const auto [first, end] = series.slabsAt(points[i]);
         for (std::size_t slab = first; slab < end; ++slab)
-            pointsOfSlab[slab - firstSlab].push_back(static_cast<std::uint32_t>(i));
+            pointsOfSlab[slab].push_back(static_cast<std::uint32_t>(i));
     }
     return pointsOfSlab;
 }
@@ -405,25 +400,20 @@ ErrorCode SlicingHandler::SlicingPointCloud_Multiple(PCDataBase& data, const RyG
     const Points points = PointsInSeries(data, grid, series);
     if (progress.isCancelled()) return ErrorCode::Cancelled;
 
-    // Only the slabs that touch the box can hold points.
-    const double middle = (minCorner + 0.5 * extent - point).dotProduct(*direction),
-                 reach = 0.5 * extent.length();
-    const auto [firstSlab, endSlab] = series.slabsBetween(middle - reach, middle + reach);
-    const std::vector<std::vector<std::uint32_t>> pointsOfSlab =
-        SortIntoSlabs(points, series, firstSlab, endSlab);
-
+    const std::map<std::size_t, std::vector<std::uint32_t>> pointsOfSlab = SortIntoSlabs(points, series);
     Progress sections(progress, 0.95);
     ProgressTicker sectionTicker(sections, pointsOfSlab.size());
-    for (std::size_t k = 0; k < pointsOfSlab.size(); ++k) {
-        if (sectionTicker.tick(k)) return ErrorCode::Cancelled;
+    std::size_t done = 0;
+    for (const auto& [slabNumber, indices] : pointsOfSlab) {
+        if (sectionTicker.tick(done++)) return ErrorCode::Cancelled;
         const auto select = [&](const Slab& slab) {
             Points selected;
-            for (std::uint32_t i : pointsOfSlab[k]) {
+            for (const std::uint32_t i : indices) {
                 if (slab.contains(points[i])) selected.push_back(points[i]);
             }
             return selected;
         };
-        const PlaneFrame frame = series.frame(firstSlab + k);
+        const PlaneFrame frame = series.frame(slabNumber);
         std::vector<RyGePoint2d> section2d;
         Points section3d;
         const ErrorCode code = CutSection(select, series.thickness, type, frame, section2d, section3d,

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 #include <random>
 
@@ -145,6 +146,19 @@ TEST_F(Slices, SeriesIsThinInAWideScan)
     ASSERT_EQ(MultiSlicePoints(handle, {1, 1.0, {0, 0, 50}, {0, 0, 1}}, series, nullptr), ErrorCode::Success);
     for (const Point3d& p : series[0].points)
         EXPECT_NEAR(p.x, 50.0, 1.001 * handle.getDensity(400, 10));
+}
+
+TEST_F(Slices, SeriesCostsOnlyTheSlicesThatHoldPoints)
+{
+    std::vector<Point3d> points;
+    AddCylinder(0, 4, 20000, points);
+    points.push_back({0, 0, 1e9});
+    fill(points);
+    constexpr int most = std::numeric_limits<int>::max();
+    std::vector<SliceResult> series;
+    ASSERT_EQ(MultiSlicePoints(handle, {most, 1.0, {0, 0, 0.5}, {0, 0, 1}}, series, nullptr),
+              ErrorCode::Success);
+    EXPECT_EQ(series.size(), 4U);
 }
 
 TEST_F(Slices, SeriesWithinABox)
