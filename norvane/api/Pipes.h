@@ -64,7 +64,8 @@ NORVANE_API ErrorCode DetectPipe(PCDataHandle& data, const QuadricOption& option
 /// standard fittings of that size, smaller only where there is no room. Otherwise the measured sizes stay,
 /// and there are elbows where `input` has some.
 ///
-/// Failed, with `output` unchanged, when `standard` is set and there is no straight piece.
+/// `output` stays unchanged with Failed, when `standard` is set and there is no straight piece, and with
+/// InvalidInput, when a radius isn't positive or a position is no number.
 NORVANE_API ErrorCode CorrectPipe(const Pipe& input, bool standard, Pipe& output,
                                   IProgressCallback* callback);
 
@@ -72,6 +73,7 @@ NORVANE_API ErrorCode CorrectPipe(const Pipe& input, bool standard, Pipe& output
 // InvalidInput, with the lists unchanged, when a list is empty or the arguments don't fit together.
 
 /// Gives diameters that differ by at most 5 % their mean; `snap` makes it the nearest nominal size.
+/// 0 stands for an unknown diameter; InvalidInput also for what is negative or no number.
 NORVANE_API ErrorCode PipeDiametersCorrection(std::vector<double>& diameters, bool snap);
 
 /// Brings groups of pieces, each given by the middle and the direction of its axis, into one plane each.

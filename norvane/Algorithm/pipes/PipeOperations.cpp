@@ -7,7 +7,9 @@
 #include "norvane/Algorithm/pipes/PipeJointGeometry.h"
 #include "norvane/Algorithm/pipes/PipeSizes.h"
 #include "norvane/api/Pipes.h"
+#include "norvane/core/data/DataBounds.h"
 #include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/numeric/IsSize.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -30,11 +32,18 @@ std::vector<PipeAxis> ToPipeAxes(const std::vector<Point3d>& points, const std::
     return axes;
 }
 
+bool HasSizeAndPlace(const PipeElement& piece)
+{
+    return IsSize(piece.radius) && IsFinite(piece.point) &&
+           IsFinite({piece.vector.x, piece.vector.y, piece.vector.z});
+}
+
 }  // namespace
 
 ErrorCode CorrectPipe(const Pipe& input, bool standard, Pipe& output, IProgressCallback* callback)
 {
     const RequestFrame frame(callback, "Pipe Correcting");
+    if (!std::ranges::all_of(input.elements, HasSizeAndPlace)) return ErrorCode::InvalidInput;
     const auto correct = [&](PipeCorrectHandler&& handler) {
         const bool isCorrected = handler.Correct();
         if (standard && !isCorrected) return ErrorCode::Failed;

@@ -72,6 +72,9 @@ double StandardElbowTangent(double diameter, double turn)
 
 bool CorrectPipeDiameters(std::vector<double>& diameters, bool snap)
 {
+    const auto isDiameter = [](double diameter) { return std::isfinite(diameter) && diameter >= 0.0; };
+    if (diameters.empty() || !std::ranges::all_of(diameters, isDiameter)) return false;
+
     constexpr double largestDifference = 0.05;
     const auto areAlike = [](double diameter, double member) {
         return !(std::abs(diameter - member) / member > largestDifference);
@@ -94,7 +97,7 @@ bool CorrectPipeDiameters(std::vector<double>& diameters, bool snap)
         for (const std::size_t k : group)
             diameters[k] = snap ? NearestPipeDiameter(mean) : mean;
     }
-    return !diameters.empty();
+    return true;
 }
 
 }  // namespace Norvane::Ko::detail

@@ -12,7 +12,8 @@ double NearestPipeDiameter(double diameter);
 double StandardElbowTangent(double diameter, double turn);
 
 /// Gives diameters that differ by at most 5 % their mean, or with `snap` the nominal diameter nearest to it.
-/// False for an empty list.
+/// 0 stands for an unknown one. False, with the list unchanged, when it is empty or holds what is negative or
+/// no number.
 bool CorrectPipeDiameters(std::vector<double>& diameters, bool snap);
 
 }  // namespace Norvane::Ko::detail

@@ -279,6 +279,23 @@ TEST(CorrectPipe, NothingToCorrect)
     EXPECT_TRUE(output.elements.empty());
 }
 
+TEST(CorrectPipe, RefusesPiecesWithoutSizeOrPlace)
+{
+    const PipeElement good = Piece({0, 0, 0}, {1, 0, 0}, 0.05);
+    std::vector<PipeElement> refused(4, good);
+    refused[0].radius = NAN;
+    refused[1].radius = 0.0;
+    refused[2].radius = -1.0;
+    refused[3].vector.y = NAN;
+    for (const PipeElement& piece : refused) {
+        for (const bool standard : {false, true}) {
+            Pipe output;
+            EXPECT_EQ(CorrectPipe({{good, piece}}, standard, output, nullptr), ErrorCode::InvalidInput);
+            EXPECT_TRUE(output.elements.empty());
+        }
+    }
+}
+
 TEST(PipeCorrectHandler, FromFittedShapes)
 {
     // A quarter turn from the end of one cylinder to the start of the other.
@@ -364,8 +381,9 @@ TEST(PipeDiametersCorrection, GroupsAndNominalSizes)
                 EXPECT_NEAR(diameters[k], expected[k], 1e-12) << k << (snap ? " snapped" : "");
         }
     }
-    std::vector<double> none;
-    EXPECT_EQ(PipeDiametersCorrection(none, true), ErrorCode::InvalidInput);
+    std::vector<double> refused[] = {{}, {0.1, NAN}, {INFINITY}, {0.1, -0.1}};
+    for (std::vector<double>& diameters : refused)
+        EXPECT_EQ(PipeDiametersCorrection(diameters, true), ErrorCode::InvalidInput);
 }
 
 TEST(PipeAngleCorrection, SnapsTo0And45And90Degrees)
