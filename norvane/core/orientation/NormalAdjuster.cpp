@@ -146,24 +146,20 @@ ErrorCode OrientNormals(std::vector<PlaneFitRecord>& records, const NeighbourLis
                         Progress& progress)
 {
     const ProgressTicker completion(progress, 1);
-    try {
-        if (progress.isCancelled()) return ErrorCode::Cancelled;
-        const NeighbourGraph graph(neighbours, records.size());
-        progress.setProgress(0.3);
+    if (progress.isCancelled()) return ErrorCode::Cancelled;
+    const NeighbourGraph graph(neighbours, records.size());
+    progress.setProgress(0.3);
 
-        Progress treeProgress(progress, 0.6);
-        SpanningForest forest;
-        if (!BuildOrientationTree(graph, records, forest, treeProgress)) return ErrorCode::Cancelled;
+    Progress treeProgress(progress, 0.6);
+    SpanningForest forest;
+    if (!BuildOrientationTree(graph, records, forest, treeProgress)) return ErrorCode::Cancelled;
 
-        std::size_t begin = 0;
-        for (const std::size_t end : forest.treeEnds) {
-            PropagateOrientation({&forest.points[begin], end - begin}, forest.parents, records);
-            begin = end;
-        }
-        return ErrorCode::Success;
-    } catch (...) {
-        return ErrorCode::Failed;
+    std::size_t begin = 0;
+    for (const std::size_t end : forest.treeEnds) {
+        PropagateOrientation({&forest.points[begin], end - begin}, forest.parents, records);
+        begin = end;
     }
+    return ErrorCode::Success;
 }
 
 }  // namespace Norvane::Ko::detail
