@@ -83,8 +83,8 @@ public:
     static PCDataFactory& getFactory();
 
     /// Point data with everything the host already knows about it. Only `points` is required. Leave out
-    /// points with a coordinate that isn't finite: most operations refuse data with such a point, and so does
-    /// `prepare`.
+    /// points with a coordinate that isn't finite, or lies beyond 1e50: most operations refuse data with such
+    /// a point, and so does `prepare`.
     ///
     /// `normals` count only when there is one per point. An `index` must answer positions in `points`; a
     /// `KNNProducer` is deleted with the data, or at once when preparing it fails, any other index stays the

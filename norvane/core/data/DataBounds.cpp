@@ -5,6 +5,8 @@
 #include <cstdlib>
 #include <limits>
 
+#include "norvane/core/numeric/IsCoordinate.h"
+
 namespace Norvane::Ko::detail {
 
 namespace {
@@ -33,7 +35,7 @@ double PowerOfTen(int exponent)
 
 bool IsFinite(const Point3d& p)
 {
-    return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
+    return IsCoordinate(p.x) && IsCoordinate(p.y) && IsCoordinate(p.z);
 }
 
 DataBounds DataBounds::Empty()

@@ -7,6 +7,7 @@
 
 namespace Norvane::Ko::detail {
 
+/// Whether the coordinates are numbers that can be reckoned with.
 bool IsFinite(const Point3d& p);
 
 /// The bounding box of point data and the scale factors that go with it.

@@ -265,13 +265,17 @@ double PCDataDefault::getDensity(std::size_t samples, std::size_t k)
     });
 }
 
-/// False, without bounds, when a coordinate is not finite.
+/// False, without bounds, when a coordinate is not finite, and when all points lie so close together that
+/// products of their distances vanish.
 bool PCDataDefault::computeBounds()
 {
+    constexpr double smallestExtent = 1e-50;
     if (!std::all_of(points_.begin(), points_.end(), IsFinite)) return false;
-    bounds_ = DataBounds::Empty();
+    DataBounds bounds = DataBounds::Empty();
     for (const Point3d& p : points_)
-        bounds_.enclose(p);
+        bounds.enclose(p);
+    if (bounds.maxExtent() > 0.0 && bounds.maxExtent() < smallestExtent) return false;
+    bounds_ = bounds;
     const Vector3d sides = bounds_.sides();
     bounds_.setScale(std::min({sides.x, sides.y, sides.z}), size());
     hasBounds_ = true;

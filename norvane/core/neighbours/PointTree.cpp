@@ -1,9 +1,10 @@
 #include "norvane/core/neighbours/PointTree.h"
 
 #include <algorithm>
-#include <cmath>
 #include <limits>
 #include <utility>
+
+#include "norvane/core/numeric/IsCoordinate.h"
 
 namespace Norvane::Ko::detail {
 
@@ -174,7 +175,7 @@ void PointTree::build(const std::vector<Point>& points)
 {
     const auto isFinite = [](const Point& point) {
         const RyGePoint3d p = InSpace(point);
-        return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
+        return IsCoordinate(p.x) && IsCoordinate(p.y) && IsCoordinate(p.z);
     };
     if (points.empty() || points.size() >= std::numeric_limits<std::int32_t>::max() ||
         !std::all_of(points.begin(), points.end(), isFinite))

@@ -105,7 +105,6 @@ TEST(PCDataDefault, PreparesWhateverLiesSomewhere)
         {"line", Grid(1, 1, 1000), 10, ErrorCode::Success},
         {"plane", Grid(1, 30, 30), 10, ErrorCode::Success},
         {"far from the origin", far, 10, ErrorCode::Success},
-        {"overflowing distances", {{-1e308, 0, 0}, {1e308, 0, 0}, {0, 1e308, 0}}, 2, ErrorCode::Success},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.what);
@@ -123,7 +122,8 @@ TEST(PCDataDefault, RefusesPointsThatAreNoNumbers)
 {
     for (std::size_t bad = 0; bad < 1000; bad += 3) {
         std::vector<Point3d> points = Grid(10, 10, 10);
-        points[bad].y = bad % 2 == 0 ? nan : infinity;
+        const double noNumbers[] = {nan, infinity, 1e300};  // the square of the last one isn't any
+        points[bad].y = noNumbers[bad / 3 % 3];
         PCDataDefault data(points);
         ASSERT_EQ(Prepare(data), ErrorCode::Failed);
         EXPECT_FALSE(data.computeCurvatures());
