@@ -334,6 +334,18 @@ TEST(EveryOperation, LetsExceptionsOfTheHostThrough)
     }
 }
 
+TEST(EveryOperation, LetsExceptionsThroughWhileNormalsAreOriented)
+{
+    TestData data(ColumnInARoom());
+    constexpr int callWhileOrienting = 400;
+    Interruption interruption(Interruption::never, callWhileOrienting);
+    NormalEstimationOption option;
+    option.orient = true;
+    NormalEstimationResult result;
+    EXPECT_THROW(CalcNormals(data.handle, option, result, &interruption), std::runtime_error);
+    EXPECT_EQ(CalcNormals(data.handle, option, result, nullptr), ErrorCode::Success);
+}
+
 TEST(EveryOperation, EndsOnPointsWithoutShape)
 {
     constexpr double far = 5e6;
