@@ -5,6 +5,7 @@
 
 #include "norvane/geometry/arcs/Arcs.h"
 #include "norvane/geometry/composite/RyGeImpCompositeCurve3d.h"
+#include "norvane/geometry/curves/IntersectionRecordList.h"
 #include "norvane/geometry/intersection/RyGeCurveSampleData.h"
 #include "norvane/geometry/kernel/BoundBlock.h"
 #include "norvane/geometry/offset/NurbOffset.h"
@@ -96,25 +97,28 @@ bool IsSpeck(const RyGeImpCurve3d& curve, double distance)
     return !(RyGeCurveLength(curve) > slight * distance);
 }
 
-/// Whether a curve comes nearer to the original one than the distance. Three places tell.
-bool ComesTooNear(const RyGeImpCurve3d& curve, const RyGeImpCurve3d& original, double distance,
-                  const RyGeTol& tol)
+/// Whether a curve comes nearer to the original one than the distance. Three places tell, unless the original
+/// one crosses itself: then it can run across the curve anywhere.
+bool ComesTooNear(const RyGeImpCurve3d& curve, const RyGeImpCurve3d& original, bool crossesItself,
+                  double distance, const RyGeTol& tol)
 {
+    const double nearest = distance - slight * distance - tol.pointTol;
     const RyGeInterval interval = curve.getInterval();
     for (const double place : {0.0, 1.0, 0.73823613849057}) {
         const RyGePoint3d point = curve.evalPoint(std::lerp(interval.lower, interval.upper, place));
-        if (original.distanceToPoint(point, tol) < distance - slight * distance - tol.pointTol) return true;
+        if (original.distanceToPoint(point, tol) < nearest) return true;
     }
-    return false;
+    return crossesItself && !StaysAway(curve, interval, original, nearest);
 }
 
 /// Removes the curves that belong to loops. Whether one of them was more than a speck.
-bool RemoveWrongCurves(std::vector<Curve>& curves, const RyGeImpCurve3d& original, double distance,
-                       const RyGeTol& tol)
+bool RemoveWrongCurves(std::vector<Curve>& curves, const RyGeImpCurve3d& original, bool crossesItself,
+                       double distance, const RyGeTol& tol)
 {
     std::erase_if(curves, [&](const Curve& curve) { return IsSpeck(*curve, distance); });
-    return std::erase_if(
-               curves, [&](const Curve& curve) { return ComesTooNear(*curve, original, distance, tol); }) > 0;
+    return std::erase_if(curves, [&](const Curve& curve) {
+               return ComesTooNear(*curve, original, crossesItself, distance, tol);
+           }) > 0;
 }
 
 /// The outline without its loops.
@@ -125,14 +129,17 @@ std::vector<Curve> WithoutLoops(const OffsetOutline& outline, const RyGeImpCurve
         KeepSamples() { RyGeJoinedOffsetBusy = true; }
         ~KeepSamples() { RyGeJoinedOffsetBusy = false; }
     };
+    IntersectionRecordList crossings;
+    const bool crossesItself =
+        !outline.removal && original.getOffsetSelfIntersections(0.0, outline.normal, crossings, tol);
     const KeepSamples keepSamples;
     const double distance = std::abs(outline.distance);
     OffsetLoopGraph graph(outline, tol);
     std::vector<Curve> curves = graph.collectCurves();
-    const bool hasWrongCurves = RemoveWrongCurves(curves, original, distance, tol);
+    const bool hasWrongCurves = RemoveWrongCurves(curves, original, crossesItself, distance, tol);
     if ((hasWrongCurves || graph.hasOpenChain() || curves.empty()) && graph.keepSpansAwayFrom(original)) {
         curves = graph.collectCurves();
-        RemoveWrongCurves(curves, original, distance, tol);
+        RemoveWrongCurves(curves, original, crossesItself, distance, tol);
     }
     return curves;
 }

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 
 #include "norvane/geometry/composite/RyGeImpCompositeCurve3d.h"
@@ -87,6 +88,21 @@ void OffsetLoopGraph::removeLoops()
     });
 }
 
+bool StaysAway(const RyGeImpCurve3d& curve, const RyGeInterval& range, const RyGeImpCurve3d& original,
+               double distance)
+{
+    // Where the original curve runs across this one, they are too near for at least twice the distance. Where
+    // it only ends a loop beside it, for less.
+    constexpr double density = 4.0;  // places tested for each distance
+    const double length = curve.length(range.lower, range.upper);
+    const double steps = std::max(1.0, std::ceil(density * length / distance));
+    for (double i = 0.5; i < steps; ++i) {
+        const RyGePoint3d point = curve.evalPoint(std::lerp(range.lower, range.upper, i / steps));
+        if (!(original.distanceToPoint(point) >= distance)) return false;
+    }
+    return true;
+}
+
 bool OffsetLoopGraph::keepSpansAwayFrom(const RyGeImpCurve3d& original)
 {
     if (outline_.removal || hasSharedStretches_) return false;
@@ -94,8 +110,8 @@ bool OffsetLoopGraph::keepSpansAwayFrom(const RyGeImpCurve3d& original)
                  nearest = distance - 1e-9 * distance - 10.0 * tol_.pointTol;
     ForEachNode(firstNode(), [&](OffsetLoopNode& node) {
         const bool isSpan = node.next->param > node.param;
-        const RyGePoint3d middle = outline_.curve->evalPoint(std::midpoint(node.param, node.next->param));
-        node.keepAfter = node.next->keepBefore = isSpan && original.distanceToPoint(middle) >= nearest;
+        node.keepAfter = node.next->keepBefore =
+            isSpan && StaysAway(*outline_.curve, {node.param, node.next->param}, original, nearest);
     });
     return true;
 }

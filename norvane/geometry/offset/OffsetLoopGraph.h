@@ -70,6 +70,10 @@ struct OffsetOutline {
     std::optional<RyGeInterval> removal;
 };
 
+/// Whether a part of a curve comes nowhere nearer to the original one than the distance.
+bool StaysAway(const RyGeImpCurve3d& curve, const RyGeInterval& range, const RyGeImpCurve3d& original,
+               double distance);
+
 /// Finds the spans of an outline that are left when its loops are cut off, and joins them.
 class OffsetLoopGraph {
 public:

@@ -210,6 +210,52 @@ TEST(JoinedOffsets, TinyLoopsVanishWithoutATrace)
     }
 }
 
+TEST(JoinedOffsets, KeepTheirDistanceFromCurvesThatCrossThemselves)
+{
+    struct Case {
+        std::vector<RyGePoint3d> points;
+        double distance;
+    };
+    const Case cases[] = {
+        {{{-1.1426, 1.2651, 0},
+          {-3.8782, 3.0803, 0},
+          {-0.2211, 1.2654, 0},
+          {2.5043, 4.9239, 0},
+          {1.9741, -4.4765, 0},
+          {-0.8900, -4.4150, 0},
+          {1.6401, -0.6452, 0},
+          {3.0351, -3.6746, 0},
+          {-1.1426, 1.2651, 0}},
+         -0.1681},
+        {{{0.8735, 0.1704, 0},
+          {0.8862, -4.0900, 0},
+          {-4.7763, -3.1262, 0},
+          {4.6808, 2.3589, 0},
+          {-1.2570, 3.3576, 0},
+          {-4.0988, 2.3433, 0},
+          {2.4611, 0.0737, 0},
+          {-2.0799, 1.7734, 0},
+          {0.8735, 0.1704, 0}},
+         0.3134},
+    };
+    for (const auto& [points, distance] : cases) {
+        SCOPED_TRACE(distance);
+        std::vector<double> knots;
+        for (std::size_t i = 0; i < points.size(); ++i)
+            knots.push_back(static_cast<double>(i));
+        const RyGeImpNurbCurve3d spline(3, RyGeKnotVector(knots), points);
+        double nearest = 100;
+        for (const auto& curve : spline.getJoinedOffsetCurves(distance, up)) {
+            const RyGeInterval interval = curve->getInterval();
+            for (int i = 0; i <= 500; ++i) {
+                const double t = std::lerp(interval.lower, interval.upper, i / 500.0);
+                nearest = std::min(nearest, spline.distanceToPoint(curve->evalPoint(t)));
+            }
+        }
+        EXPECT_GE(nearest, 0.999 * std::abs(distance));
+    }
+}
+
 TEST(JoinedOffsets, OutliveTheCurve)
 {
     for (const bool withCorners : {false, true}) {
