@@ -1,7 +1,9 @@
 #include "norvane/Algorithm/lidar/LinearPredictGroundFilter.h"
 
+#include <algorithm>
 #include <cstdint>
-#include <numeric>
+#include <iterator>
+#include <ranges>
 #include <span>
 
 #include "norvane/Algorithm/lidar/GroundRefinement.h"
@@ -41,9 +43,11 @@ ErrorCode LinearPredictGroundFilter::Filter(PCDataBase& data, Progress& progress
     if (progress.isCancelled()) return ErrorCode::Cancelled;
 
     const std::span<PCPoint> records = RecordsOf(data);
-    std::vector<std::uint32_t> all(records.size());
-    std::iota(all.begin(), all.end(), 0U);
-    const FilledCells tiles = LayPlanCells(records, all, option_.tileSize);
+    std::vector<std::uint32_t> points;
+    points.reserve(records.size());
+    std::ranges::set_difference(std::views::iota(0U, static_cast<std::uint32_t>(records.size())), leftOut_,
+                                std::back_inserter(points));
+    const FilledCells tiles = LayPlanCells(records, points, option_.tileSize);
     if (tiles.cells().empty()) return ErrorCode::Failed;
 
     Progress filtering(progress, option_.refineGround ? 0.7 : 1.0);

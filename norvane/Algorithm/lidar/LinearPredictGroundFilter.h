@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "norvane/Algorithm/lidar/GroundFilter.h"
@@ -12,7 +14,12 @@ namespace Norvane::Ko {
 /// outline and then in detail. What lies on this surface is ground.
 class LinearPredictGroundFilter final : public GroundFilter {
 public:
-    explicit LinearPredictGroundFilter(const GroundFilterOption& option) : option_(option) {}
+    /// The points `leftOut`, in increasing order, keep their class and have no influence on others.
+    explicit LinearPredictGroundFilter(const GroundFilterOption& option,
+                                       std::vector<std::uint32_t> leftOut = {})
+        : option_(option), leftOut_(std::move(leftOut))
+    {
+    }
 
     /// Also writes how high each point lies above the ground. `InvalidInput`, with nothing written, for sizes
     /// of the option that are not positive; `Failed` when these leave no three cells along a tile, and for
@@ -24,6 +31,7 @@ public:
 
 private:
     GroundFilterOption option_;
+    std::vector<std::uint32_t> leftOut_;
     std::vector<RyGePoint3d> terrainPoints_;
 };
 

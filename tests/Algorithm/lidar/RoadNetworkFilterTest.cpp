@@ -103,6 +103,27 @@ TEST(RoadNetworkFilter, FindsTheRoadInANarrowStripWhateverTheOrder)
         EXPECT_GT(LengthOfMiddle(result), 90.0);
 }
 
+TEST(RoadNetworkFilter, StrayPointsBelowLeaveTheRoadWhole)
+{
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> fraction(0.0, 1.0);
+    std::vector<Point3d> road;
+    for (int i = 0; i < 60000; ++i) {
+        const double x = 60.0 * fraction(random) - 30.0;
+        road.push_back({x, i / 600.0, std::abs(x) < 4.0 ? 0.0 : 1.0 + fraction(random)});
+    }
+    for (const double depth : {10.0, 1000.0}) {
+        SCOPED_TRACE(depth);
+        std::vector<Point3d> points = road;
+        for (int i = 0; i < 5; ++i)
+            points.push_back({2.0 - i, 10.0 + 18.0 * i, -depth});
+        TestData data(points);
+        RoadFeatureResult result;
+        ASSERT_EQ(RoadNetworkFilteringEx(data.handle, {}, result, nullptr), ErrorCode::Success);
+        EXPECT_GT(LengthOfMiddle(result), 99.0);
+    }
+}
+
 TEST(RoadNetworkFilter, FindsCurbs)
 {
     for (const double curb : {0.15, 0.3, 0.03}) {
