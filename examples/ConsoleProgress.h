@@ -23,6 +23,7 @@ public:
         std::fflush(stdout);
         if (value >= 1.0) endLine();
     }
+    /// Once this answers true, the operation stops.
     bool isCancelled() override { return false; }
     void notify() override {}
     void setRemainingTime(double) override {}

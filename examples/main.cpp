@@ -204,7 +204,8 @@ void ShowSection(PCDataHandle& data, ConsoleProgress& progress)
     if (HasResult("Splines", FitSplines(slice.points2d, defaultSplineOption(), curves, &progress)))
         std::printf("Splines: %zu smooth curves follow a section halfway up\n", curves.size());
 
-    const double frame[9] = {0, 1, 0, 1, 0, 0, 0, 0, 1};  // the slice's own axes
+    const double* t = slice.transform;
+    const double frame[9] = {t[0], t[1], t[2], t[4], t[5], t[6], t[8], t[9], t[10]};
     ProfileReconstructResult profile;
     if (!HasResult("Section", ProfileReconstruct(slice.points2d, frame, middle, defaultProfileReconOption(),
                                                  profile, &progress)))
@@ -230,6 +231,7 @@ void ShowFloorPlan(PCDataHandle& data, ConsoleProgress& progress)
     if (!HasResult("Floor plan", GenerateFloorPlan(data, {}, plan, &progress))) return;
     std::printf("Floor plan: %zu walls with %zu openings\n", plan.wallLines.size(),
                 plan.wallLineSegments.size());
+    // The first coordinate of a plan is the y of the scan, the second its x.
     for (const CurveRecord2d& wall : plan.wallLines)
         std::printf("  from (%.2f, %.2f) to (%.2f, %.2f)\n", wall.d1, wall.d0, wall.d3, wall.d2);
 }

@@ -73,7 +73,8 @@ struct GroundFilteringResult {
 
 /// Tells the ground from what stands on it, and appends to the result. The classes also stay in the records
 /// of the data, for later operations; linear prediction writes there how high each point lies above the
-/// ground, too. Points that are no numbers keep their class.
+/// ground, too: `handle.getImp()->getPCPoint(i).heightAboveGround`. Points that are no numbers keep their
+/// class.
 ///
 /// `InvalidInput` for an empty handle and for sizes that are not positive. By linear prediction `Failed` when
 /// there are fewer than 3 terrain points and `collectTerrain` is set, or no three cells along a tile; the

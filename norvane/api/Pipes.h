@@ -49,9 +49,10 @@ struct Pipe {
 NORVANE_API ErrorCode ExtractPipe(PCDataHandle& data, Point3d seed, const QuadricOption& option, Pipe& pipe,
                                   IProgressCallback* callback);
 
-/// Appends the straight pieces of all pipes of a scan. Reads the same fields of the option. The search starts
-/// from points drawn at random, so that pieces differ a little from run to run. Failed when there are none,
-/// Cancelled when the callback asked to stop; nothing is appended then.
+/// Appends the straight pieces of all pipes of a scan; `CorrectPipe` with `standard` puts the elbows between
+/// them. Reads the same fields of the option. The search starts from points drawn at random, so that pieces
+/// differ a little from run to run. Failed when there are none, Cancelled when the callback asked to stop;
+/// nothing is appended then.
 NORVANE_API ErrorCode DetectPipe(PCDataHandle& data, const QuadricOption& option, Pipe& pipe,
                                  IProgressCallback* callback);
 

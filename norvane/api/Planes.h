@@ -8,7 +8,7 @@
 
 namespace Norvane::Ko {
 
-/// How the boundary of a plane is described.
+/// How the boundary of a plane is described. `boundaryMode` numbers the two polygons the other way round.
 enum class BoundaryMethod {
     /// Lines and arcs along the outer rim.
     Grid = 0,
@@ -75,7 +75,8 @@ struct AutoPlaneOption {
     double polyhedronFactor3 = 3.0 * defaults::distanceFactor;
     /// Edges: whether rims of planes are drawn into the corners in which edges meet.
     bool polyhedronFlag = true;
-    /// See `PlaneDetectOption`. `AutoExtractPlane` takes 3 and 4 for 0.
+    /// The rim of each plane: 0 as lines and arcs, 1 as convex hull, 2 as a polygon that follows its bays;
+    /// not a `BoundaryMethod`. `AutoExtractPlane` takes 3 and 4 of `PlaneDetectOption` for 0.
     int boundaryMode = 0;
     /// Without effect.
     double boundaryFactor = defaults::boundaryFactor;
@@ -102,7 +103,8 @@ struct PlaneDetectOption {
     bool useDirection = true;
     Vector3d direction;
     /// Find the rim of each plane: 0 as lines and arcs, 1 as convex hull, 2 as a polygon that follows its
-    /// bays, 3 as the rectangle around its straight sides, 4 as a chain of straight sides.
+    /// bays, 3 as the rectangle around its straight sides, 4 as a chain of straight sides. Not a
+    /// `BoundaryMethod`.
     bool computeBoundary = false;
     int boundaryMode = 0;
 };

@@ -151,6 +151,8 @@ public:
     virtual std::vector<Point3d>& getPoints() = 0;
     /// The writable record of a point. The records are built on first use.
     virtual PCPoint& getPCPoint(std::size_t i) = 0;
+    /// The same for reading, also through `PCDataHandle::getImp`.
+    const PCPoint& getPCPoint(std::size_t i) const { return const_cast<PCDataBase*>(this)->getPCPoint(i); }
 
     /// Estimates the normals first when there are none.
     virtual std::vector<Vector3d>& getNormals() = 0;

@@ -42,10 +42,11 @@ struct ProfileReconstructResult {
 /// Turns the points of a section into the lines and arcs that a draughtsman would draw. `frame` is a 3 x 3
 /// matrix, row by row, whose columns are the x axis, the y axis and the normal of the section's plane in
 /// space, `origin` the place of its point (0, 0): for `SliceResult::points2d` the first three numbers in the
-/// first three rows of `SliceResult::transform`, and the point of the slice. Where points scatter by more
-/// than their spacing, a line breaks into many: `SliceType::Intersection` scatters them least. Failed, with
-/// `result` untouched, for fewer than two points; also Failed, with what was found until then, when the
-/// pieces couldn't be joined.
+/// first three rows of `SliceResult::transform`, which are t[0], t[1], t[2], t[4], t[5], t[6], t[8], t[9] and
+/// t[10], and the point of the slice. Where points scatter by more than their spacing, a line breaks into
+/// many: `SliceType::Intersection` scatters them least. Failed, with `result` untouched, for fewer than two
+/// points; also Failed, with what was found until then, when the pieces
+/// couldn't be joined.
 NORVANE_API ErrorCode ProfileReconstruct(const std::vector<Point2d>& points, const double* frame,
                                          const Point3d& origin, ProfileReconOption option,
                                          ProfileReconstructResult& result, IProgressCallback* callback);

@@ -56,7 +56,7 @@ TEST(PCDataFactory, KeepsWhatTheHostKnows)
     ASSERT_EQ(Factory().initializePCData(handle, &points, nullptr, nullptr, &values, &intensities, nullptr,
                                          &words, false, nullptr),
               ErrorCode::Success);
-    const PCPoint& record = GetPCData(handle)->getPCPoint(2);
+    const PCPoint& record = handle.getImp()->getPCPoint(2);
     EXPECT_EQ(record.position.x, 2.0);
     EXPECT_EQ(record.value, 9U);
     EXPECT_EQ(record.heightAboveGround, 0.0F);
