@@ -23,11 +23,11 @@ struct CellLayout {
 };
 
 /// The box with one more cell on each side, and the smallest cells from `cellSize` on, in steps of 2 %, of
-/// which it takes no more than a grid holds. The grid itself would double them, and storeys would run into
+/// which it takes no more than `mostCells`. The grid itself would double them, and storeys would run into
 /// each other.
-CellLayout LayCells(const BBox& box, double cellSize)
+CellLayout LayCells(const BBox& box, double cellSize, double mostCells)
 {
-    constexpr double step = 1.02, mostCells = 1e6;
+    constexpr double step = 1.02;
     for (;; cellSize *= step) {
         BBox widened = box;
         widened.grow(cellSize);
@@ -47,9 +47,20 @@ void LevelledCloud::buildGrid(double spacing, double cellSizeInSpacings, PCXYZSp
     // Up to one point in 50 to each side lies on what the scanner saw out of the windows.
     constexpr StrayPoints views = {.oneIn = 50, .distance = 0.25};
     const double cellSize = cellSizeInSpacings * spacing;
-    CellLayout layout = LayCells(box, cellSize);
-    if (layout.cellSize > cellSize && layout.isTooCoarse(spacing))
-        layout = LayCells(BoxWithoutStrays(*data, views), cellSize);
+    // Few buildings need the many cells, which take over 100 MB.
+    constexpr double usualCells = 1e6, mostCells = 4e6;
+    const auto isTooCoarse = [=](const CellLayout& layout) {
+        return layout.cellSize > cellSize && layout.isTooCoarse(spacing);
+    };
+    CellLayout layout = LayCells(box, cellSize, usualCells);
+    if (isTooCoarse(layout)) {
+        const BBox inner = BoxWithoutStrays(*data, views);
+        layout = LayCells(inner, cellSize, usualCells);
+        if (isTooCoarse(layout)) {
+            layout = LayCells(inner, cellSize, mostCells);
+            grid.AllowCells(mostCells);
+        }
+    }
     grid.BuildGrid(*data, layout.box, layout.cellSize);
 }
 

@@ -41,14 +41,14 @@ BBox IndexGrid::boxOfCell(int i, int j, int k) const
 
 bool IndexGrid::divide(const BBox& box, double cellSize)
 {
-    constexpr double mostCubes = 1e6, mostColumns = std::numeric_limits<int>::max();
+    constexpr double mostColumns = std::numeric_limits<int>::max();
     RyGeVector3d sides = box.sides();
     if (!(cellSize > 0.0) || !std::isfinite(cellSize) || !std::isfinite(sides.length())) return false;
 
     if (shape_ == Shape::Columns) sides.z = 0.0;
     const auto cellsAlong = [&](double side) { return std::floor(side / cellSize + 1.0); };
     const auto cellCount = [&] { return cellsAlong(sides.x) * cellsAlong(sides.y) * cellsAlong(sides.z); };
-    while (shape_ == Shape::Cubes && cellCount() > mostCubes)
+    while (shape_ == Shape::Cubes && cellCount() > mostCubes_)
         cellSize *= 2.0;
     if (cellCount() > mostColumns) throw std::bad_alloc();
 

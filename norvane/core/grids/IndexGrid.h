@@ -37,6 +37,8 @@ protected:
 
     explicit IndexGrid(Shape shape) : shape_(shape) {}
 
+    void allowCubes(double most) { mostCubes_ = most; }
+
     int layerOf(double z) const { return shape_ == Shape::Columns ? 0 : placeOf(z - origin_.z); }
 
     /// The cell around `p` and its place. Null, with the place untouched, when `p` is in no cell.
@@ -65,6 +67,7 @@ private:
     bool divide(const BBox& box, double cellSize);
 
     Shape shape_;
+    double mostCubes_ = 1e6;
     BBox box_;
     /// The minimum of the box; 0 for an empty one.
     RyGePoint3d origin_;

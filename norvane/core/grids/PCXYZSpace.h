@@ -2,11 +2,14 @@
 
 #include "norvane/core/grids/IndexGrid.h"
 
-/// The points of a data set in cubic cells, at most a million: where there would be more, the cells get twice
-/// as large until they fit.
+/// The points of a data set in cubic cells, at most a million unless more are allowed: where there would be
+/// more, the cells get twice as large until they fit.
 class NORVANE_API PCXYZSpace : public Norvane::Ko::detail::IndexGrid {
 public:
     PCXYZSpace() : IndexGrid(Shape::Cubes) {}
+
+    /// For the grids that are built from now on.
+    void AllowCells(double most) { allowCubes(most); }
 
     using IndexGrid::BuildGrid;
     /// Chooses the cell size so that the cells with points hold about `pointsPerCell`, at least 1.
