@@ -45,8 +45,7 @@ struct ProfileReconstructResult {
 /// first three rows of `SliceResult::transform`, which are t[0], t[1], t[2], t[4], t[5], t[6], t[8], t[9] and
 /// t[10], and the point of the slice. Where points scatter by more than their spacing, a line breaks into
 /// many: `SliceType::Intersection` scatters them least. Failed, with `result` untouched, for fewer than two
-/// points; also Failed, with what was found until then, when the pieces
-/// couldn't be joined.
+/// points; also Failed, with what was found until then, when the pieces couldn't be joined.
 NORVANE_API ErrorCode ProfileReconstruct(const std::vector<Point2d>& points, const double* frame,
                                          const Point3d& origin, ProfileReconOption option,
                                          ProfileReconstructResult& result, IProgressCallback* callback);
