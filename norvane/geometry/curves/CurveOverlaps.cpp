@@ -1,6 +1,7 @@
 #include "norvane/geometry/curves/CurvePairs.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <optional>
 #include <vector>
@@ -72,7 +73,39 @@ double ParameterOn(const RyGeImpCurve3d& curve, const Cut& cut, bool beginsStret
     return curve.paramOf(*cut.point, tol);
 }
 
+/// Whether `b` runs along a stretch of `a`, told from some places of it.
+bool RunsAlong(const RyGeImpCurve3d& b, const RyGeImpCurve3d& a, const RyGeInterval& stretch,
+               const RyGeTol& tol)
+{
+    constexpr double places[] = {0.5, 0.07, 0.31, 0.72, 0.95};
+    return std::ranges::all_of(places, [&](double share) {
+        const RyGePoint3d point = a.evalPoint(std::lerp(stretch.lower, stretch.upper, share));
+        return b.isOn(point, TolNear(point, point, tol));
+    });
+}
+
 }  // namespace
+
+bool SharesStretch(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, bool& sameDirection, const RyGeTol& tol)
+{
+    // Curves that meet end to end have less in common than this.
+    constexpr double shortest = 1e-5;  // of the first one
+    const RyGeInterval interval = a.getInterval();
+    if (!interval.isBounded() || b.isKindOf(EntityKind::linearEntity, false)) return false;
+    const std::vector<Cut> cuts = CutsOf(a, b, tol);
+    for (std::size_t i = 0; i + 1 < cuts.size(); ++i) {
+        const RyGeInterval stretch = IntervalBetween(cuts[i].parameter, cuts[i + 1].parameter);
+        if (stretch.upper - stretch.lower < shortest * (interval.upper - interval.lower) ||
+            !RunsAlong(b, a, stretch, tol))
+            continue;
+        RyGeVector3d onA, onB;
+        const RyGePoint3d middle = a.evalPointAndDerivs(ParameterInside(stretch), {&onA, 1});
+        b.evalPointAndDerivs(b.paramOf(middle, tol), {&onB, 1});
+        sameDirection = onA.dotProduct(onB) > 0.0;
+        return true;
+    }
+    return false;
+}
 
 bool FindCurveOverlaps(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, IntersectionRecordList& list,
                        const RyGeTol& tol)

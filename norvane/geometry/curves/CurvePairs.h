@@ -20,6 +20,9 @@ inline bool IsAnsweredBy(const RyGeImpCurve3d& other, const RyGeImpCurve3d& curv
 RyGeVector3d NormalOfCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, const RyGeVector3d& normal,
                             const RyGeTol& tol = RyGeDefaultTol);
 
+/// Whether two bounded curves run along each other between two of their ends, and whether in one direction.
+bool SharesStretch(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, bool& sameDirection, const RyGeTol& tol);
+
 /// Replaces `list` by the stretches that two curves on one carrier share, with `a` as this curve, and by the
 /// ends at which they only touch. False when there is neither.
 bool FindCurveOverlaps(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, IntersectionRecordList& list,

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "norvane/geometry/curves/CurvePairs.h"
 #include "norvane/geometry/planes/RyGeImpSurface.h"
 
 using namespace Norvane::Ko::detail;
@@ -162,7 +163,7 @@ bool RyGeImpCurve3d::hasShrunkToPoint(const RyGeTol& tol) const
 bool RyGeImpCurve3d::overlapsCurve(const RyGeImpCurve3d& other, bool& sameDirection, const RyGeTol& tol) const
 {
     sameDirection = true;
-    return isEqualTo(other, tol);
+    return isEqualTo(other, tol) || SharesStretch(*this, other, sameDirection, tol);
 }
 
 std::vector<double> RyGeImpCurve3d::getStretches() const

@@ -90,29 +90,41 @@ RyGeTol TolNearCurve(const RyGeImpCurve3d& curve, const RyGeInterval& interval, 
     return TolNear(start, end, tol);
 }
 
-/// The parameter range of a curve that ends where it starts, else infinity.
-double TurnOf(const RyGeImpCurve3d& curve, const RyGeInterval& interval, const RyGeTol& tol)
-{
-    const bool isClosed = interval.isBounded() &&
-                          curve.evalPoint(interval.lower).isEqualTo(curve.evalPoint(interval.upper), tol);
-    return isClosed ? interval.upper - interval.lower : HUGE_VAL;
-}
+/// The parameters of a curve, and whether it ends where it starts.
+struct Turn {
+    RyGeInterval interval;
+    bool isClosed;
+
+    static constexpr double sameParam = 1e-6;
+
+    Turn(const RyGeImpCurve3d& curve, const RyGeInterval& interval, const RyGeTol& tol)
+        : interval(interval),
+          isClosed(interval.isBounded() &&
+                   curve.evalPoint(interval.lower).isEqualTo(curve.evalPoint(interval.upper), tol))
+    {
+    }
+    bool isAtSeam(double t) const
+    {
+        return isClosed && (t - interval.lower < sameParam || interval.upper - t < sameParam);
+    }
+    bool isSame(double s, double t) const
+    {
+        return std::abs(s - t) < sameParam || (isAtSeam(s) && isAtSeam(t));
+    }
+};
 
 /// Of places that were found from either end of a closed curve, the first one stays.
-void RemoveRepeatedSeams(ParamPairs& found, double turnA, double turnB)
+void RemoveRepeatedSeams(ParamPairs& found, const Turn& a, const Turn& b)
 {
-    constexpr double sameParam = 1e-6;
-    const auto isSame = [](double s, double t, double turn) {
-        return std::abs(s - t) < sameParam || std::abs(std::abs(s - t) - turn) < sameParam;
-    };
-    ParamPairs kept;
-    for (const auto& pair : found) {
-        const bool isKnown = std::ranges::any_of(kept, [&](const auto& other) {
-            return isSame(pair.first, other.first, turnA) && isSame(pair.second, other.second, turnB);
+    ParamPairs atSeams;
+    std::erase_if(found, [&](const auto& pair) {
+        if (!a.isAtSeam(pair.first) && !b.isAtSeam(pair.second)) return false;
+        const bool isKnown = std::ranges::any_of(atSeams, [&](const auto& other) {
+            return a.isSame(pair.first, other.first) && b.isSame(pair.second, other.second);
         });
-        if (!isKnown) kept.push_back(pair);
-    }
-    found = kept;
+        atSeams.push_back(pair);
+        return isKnown;
+    });
 }
 
 }  // namespace
@@ -128,7 +140,7 @@ bool IntersectCurvesGeneric(const RyGeImpCurve3d& a, const RyGeInterval& onA, co
     if (CommonPlaneOfCurves(a, b, plane, near)) frame = FrameOfPlane(plane, normal);
     Samples samplesA(a, onA, frame.samples), samplesB(b, onB, frame.samples);
     ParamPairs found = DescendCurvePair(*samplesA, *samplesB, near.pointTol);
-    RemoveRepeatedSeams(found, TurnOf(a, onA, near), TurnOf(b, onB, near));
+    RemoveRepeatedSeams(found, {a, onA, near}, {b, onB, near});
     AppendRecords(found, *samplesA, *samplesB, frame, near, near.pointTol, list);
     return !list.isEmpty();
 }

@@ -196,6 +196,9 @@ TEST(CurveIntersection, EveryClassOfCurves)
     const RyGeKnotVector corner({0, 0, 1, 2, 2});
     const auto bent = std::make_shared<RyGeImpNurbCurve3d>(
         1, corner, std::vector<RyGePoint3d>{{0, 0, 0}, {4, 4, 0}, {8, 0, 0}});
+    const std::vector<RyGePoint3d> wavePoints = {{0, 0, 0}, {1, 1, 0}, {2, -1, 1}, {3, 1, 0}, {4, 0, 0}};
+    const RyGeImpNurbCurve3d wave{RyGeImpFitData3d(wavePoints)};
+    const double third = wave.getInterval().upper / 3.0;
     const auto far = [](double x) { return RyGePoint3d{500000 + x, 5200000 + 3 * x, 300}; };
     const Case cases[] = {
         {"segments", segment({0, 0, 0}, {2, 2, 0}), segment({0, 2, 0}, {2, 0, 0}), 1, 0},
@@ -208,6 +211,7 @@ TEST(CurveIntersection, EveryClassOfCurves)
          std::make_shared<RyGeImpEllipArc3d>(RyGePoint3d{}, RyGeVector3d{1, 0, 0}, RyGeVector3d{0, 1, 0}, 3.0,
                                              1.0),
          4, 0},
+        {"parts of one spline", wave.splitAtParam(2.0 * third).first, wave.splitAtParam(third).second, 0, 1},
         {"through a corner", bent, segment({4, -1, 0}, {4, 9, 0}), 1, 0},
         {"beside it", bent, segment({0, 3, 0}, {8, 3, 0}), 2, 0},
         {"corners and a polyline", bent,
