@@ -213,7 +213,8 @@ CurvePieces RyGeImpEllipArc3d::splitAtParam(double param) const
 bool RyGeImpEllipArc3d::overlapsCurve(const RyGeImpCurve3d& other, bool& sameDirection,
                                       const RyGeTol& tol) const
 {
-    if (!other.isKindOf(EntityKind::ellipticalArc, false)) return false;
+    if (!other.isKindOf(EntityKind::ellipticalArc, false))
+        return RyGeImpCurve3d::overlapsCurve(other, sameDirection, tol);
     const auto& arc = static_cast<const RyGeImpEllipArc3d&>(other);
     if (!centre_.isEqualTo(arc.centre_, tol) || !normal().isParallelWithin(arc.normal(), tol)) return false;
 

@@ -29,6 +29,16 @@ std::pair<Cut, Cut> EndsOf(const RyGeImpCurve3d& curve)
             interval.boundedAbove ? Cut{interval.upper, end} : Cut{infinity, {}}};
 }
 
+/// Whether a point of the other curve lies on this one. Two lines or two arcs are known to have one carrier.
+bool IsOnCurve(const RyGeImpCurve3d& curve, const RyGeImpCurve3d& other, const RyGePoint3d& point,
+               const RyGeTol& tol)
+{
+    const auto areBoth = [&](int kind) { return curve.isKindOf(kind, false) && other.isKindOf(kind, false); };
+    if (areBoth(EntityKind::linearEntity) || areBoth(EntityKind::ellipticalArc))
+        return curve.isOnWithinBounds(point, tol);
+    return curve.isOn(point, TolNear(point, point, tol));
+}
+
 /// The ends of `a` and the places between them where `b` ends, in the order of their parameters.
 std::vector<Cut> CutsOf(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, const RyGeTol& tol)
 {
@@ -38,7 +48,7 @@ std::vector<Cut> CutsOf(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, const 
     for (const Cut& cut : {startOfB, endOfB}) {
         // Both ends of a closed curve are one place.
         const bool isNew = std::ranges::none_of(cuts, [&](const Cut& known) { return cut.isAt(known, tol); });
-        if (cut.point && isNew && a.isOnWithinBounds(*cut.point, tol))
+        if (cut.point && isNew && IsOnCurve(a, b, *cut.point, tol))
             cuts.push_back({a.paramOf(*cut.point, tol), cut.point});
     }
     std::sort(cuts.begin(), cuts.end(), [](const Cut& x, const Cut& y) { return x.parameter < y.parameter; });
@@ -79,8 +89,7 @@ bool RunsAlong(const RyGeImpCurve3d& b, const RyGeImpCurve3d& a, const RyGeInter
 {
     constexpr double places[] = {0.5, 0.07, 0.31, 0.72, 0.95};
     return std::ranges::all_of(places, [&](double share) {
-        const RyGePoint3d point = a.evalPoint(std::lerp(stretch.lower, stretch.upper, share));
-        return b.isOn(point, TolNear(point, point, tol));
+        return IsOnCurve(b, a, a.evalPoint(std::lerp(stretch.lower, stretch.upper, share)), tol);
     });
 }
 
@@ -119,7 +128,7 @@ bool FindCurveOverlaps(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, Interse
     std::vector<bool> isShared;
     for (std::size_t i = 0; i + 1 < cuts.size(); ++i) {
         const RyGeInterval onA = IntervalBetween(cuts[i].parameter, cuts[i + 1].parameter);
-        isShared.push_back(b.isOnWithinBounds(a.evalPoint(ParameterInside(onA)), tol));
+        isShared.push_back(IsOnCurve(b, a, a.evalPoint(ParameterInside(onA)), tol));
         if (!isShared.back()) continue;
         double lower = ParameterOn(b, cuts[i], sameDirection, tol);
         double upper = ParameterOn(b, cuts[i + 1], !sameDirection, tol);

@@ -199,6 +199,10 @@ TEST(CurveIntersection, EveryClassOfCurves)
     const std::vector<RyGePoint3d> wavePoints = {{0, 0, 0}, {1, 1, 0}, {2, -1, 1}, {3, 1, 0}, {4, 0, 0}};
     const RyGeImpNurbCurve3d wave{RyGeImpFitData3d(wavePoints)};
     const double third = wave.getInterval().upper / 3.0;
+    const double half = std::sqrt(0.5);
+    const auto quarter = std::make_shared<RyGeImpNurbCurve3d>(
+        2, RyGeKnotVector({0, 0, 0, 1, 1, 1}), std::vector<RyGePoint3d>{{5, 0, 0}, {5, 5, 0}, {0, 5, 0}},
+        std::vector<double>{1, half, 1});
     const auto far = [](double x) { return RyGePoint3d{500000 + x, 5200000 + 3 * x, 300}; };
     const Case cases[] = {
         {"segments", segment({0, 0, 0}, {2, 2, 0}), segment({0, 2, 0}, {2, 0, 0}), 1, 0},
@@ -212,6 +216,7 @@ TEST(CurveIntersection, EveryClassOfCurves)
                                              1.0),
          4, 0},
         {"parts of one spline", wave.splitAtParam(2.0 * third).first, wave.splitAtParam(third).second, 0, 1},
+        {"a circle and a spline along it", circle({0, 0, 0}, 5), quarter, 0, 1},
         {"through a corner", bent, segment({4, -1, 0}, {4, 9, 0}), 1, 0},
         {"beside it", bent, segment({0, 3, 0}, {8, 3, 0}), 2, 0},
         {"corners and a polyline", bent,
