@@ -108,7 +108,10 @@ bool ComesTooNear(const RyGeImpCurve3d& curve, const RyGeImpCurve3d& original, b
         const RyGePoint3d point = curve.evalPoint(std::lerp(interval.lower, interval.upper, place));
         if (original.distanceToPoint(point, tol) < nearest) return true;
     }
-    return crossesItself && !StaysAway(curve, interval, original, nearest);
+    if (!crossesItself) return false;
+    IntersectionRecordList crossings;
+    return curve.getIntersectionsWithCurve(original, RyGeZeroVector3d, crossings, tol) ||
+           !StaysAway(curve, interval, original, nearest);
 }
 
 /// Removes the curves that belong to loops. Whether one of them was more than a speck.

@@ -93,9 +93,10 @@ bool StaysAway(const RyGeImpCurve3d& curve, const RyGeInterval& range, const RyG
 {
     // Where the original curve runs across this one, they are too near for at least twice the distance. Where
     // it only ends a loop beside it, for less.
-    constexpr double density = 4.0;  // places tested for each distance
+    constexpr double density = 4.0;       // places tested for each distance
+    constexpr double mostSteps = 1000.0;  // beside a tiny distance any curve is long
     const double length = curve.length(range.lower, range.upper);
-    const double steps = std::max(1.0, std::ceil(density * length / distance));
+    const double steps = std::clamp(std::ceil(density * length / distance), 1.0, mostSteps);
     for (double i = 0.5; i < steps; ++i) {
         const RyGePoint3d point = curve.evalPoint(std::lerp(range.lower, range.upper, i / steps));
         if (!(original.distanceToPoint(point) >= distance)) return false;

@@ -70,7 +70,8 @@ struct OffsetOutline {
     std::optional<RyGeInterval> removal;
 };
 
-/// Whether a part of a curve comes nowhere nearer to the original one than the distance.
+/// Whether a part of a curve comes nowhere nearer to the original one than the distance, told from up to
+/// 1,000 places.
 bool StaysAway(const RyGeImpCurve3d& curve, const RyGeInterval& range, const RyGeImpCurve3d& original,
                double distance);
 
