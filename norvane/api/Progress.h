@@ -8,7 +8,8 @@ namespace Norvane::Ko {
 /// the operation. The library borrows the object and never destroys it.
 class IProgressCallback {
 public:
-    /// Progress of the whole operation, from 0 to 1.
+    /// Progress of the whole operation, from 0 to 1. A few operations of several steps count back when one of
+    /// them begins, such as `ExtractMainPlane`.
     virtual void setProgress(double value) = 0;
     /// The stage that begins now.
     virtual void setMessage(std::string text) = 0;

@@ -59,6 +59,7 @@
 #include "norvane/geometry/kernel/BoundBlock.h"
 #include "norvane/geometry/kernel/PointEntities.h"
 #include "norvane/geometry/lines/Lines.h"
+#include "norvane/geometry/splines/RyGeImpAugPolyline3d.h"
 #include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
 #include "norvane/geometry/splines/RyGeImpPolyline3d.h"
 
@@ -293,6 +294,8 @@ void UseCurves()
     const RyGeImpPolyline3d polyline(points);
     const RyGeImpNurbCurve3d curve{RyGeImpFitData3d(points)};
     Check(curve.isOn(points[2]) && polyline.isOn(points[2]), "splines");
+    const RyGeImpAugPolyline3d samples(curve, 0.0, 0.5, 0.01);
+    Check(samples.hasDerivatives() && curve.isOn(samples.controlPointAt(1)), "samples of a curve");
     Check(RyGeImpPlanarEnt({0, 0, 0}, RyGeVector3d{0, 0, 1}).isOn(points[1]), "plane");
     Check(RyGeImpPosition3d(points[1]).isOn(points[1]) &&
               RyGeImpPointOnCurve3d(curve, 0.1).isOn(curve.evalPoint(0.1)),

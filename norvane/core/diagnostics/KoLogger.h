@@ -4,7 +4,8 @@
 
 namespace Norvane::Ko {
 
-/// What a host implements to receive log entries. Sinks come and go only while no operation runs.
+/// What a host implements to receive log entries; no operation writes any. Sinks come and go only while no
+/// operation runs.
 class NORVANE_API KoLogger {
 public:
     virtual void log(void* entry) = 0;

@@ -4,7 +4,7 @@
 
 /// A polyline that was sampled from another curve. Its vertices keep the parameters and the derivatives that
 /// they have on that curve, until a change of the vertices gives them parameters of their own.
-class RyGeImpAugPolyline3d final : public RyGeImpPolyline3d {
+class NORVANE_API RyGeImpAugPolyline3d final : public RyGeImpPolyline3d {
 public:
     /// Without vertices.
     RyGeImpAugPolyline3d() noexcept { setTypeCode(EntityKind::augmentedPolyline); }
@@ -57,7 +57,7 @@ namespace Norvane::Ko::detail {
 /// Samples of the curve between two parameters, the lower one first, with chords that stay within
 /// `chordTolerance` of it. The curve keeps them until it changes, so that the same question costs nothing a
 /// second time. They are gone when a smaller tolerance is asked for.
-const RyGeImpAugPolyline3d& CachedCurveSamples(const RyGeImpCurve3d& curve, double fromParam, double toParam,
-                                               double chordTolerance);
+NORVANE_API const RyGeImpAugPolyline3d& CachedCurveSamples(const RyGeImpCurve3d& curve, double fromParam,
+                                                           double toParam, double chordTolerance);
 
 }  // namespace Norvane::Ko::detail
