@@ -343,7 +343,8 @@ double RyGeImpCompositeCurve3d::paramAtLength(double datumParam, double length, 
         forward = !forward;
     }
     const double end = forward ? interval_.upper : interval_.lower;
-    if (!(length > RyGeDefaultTol.pointTol) || !(forward ? datumParam < end : datumParam > end))
+    if (components_.empty() || !(length > RyGeDefaultTol.pointTol) ||
+        !(forward ? datumParam < end : datumParam > end))
         return datumParam;
 
     const Place first = placeOf(datumParam), last = placeOf(end);

@@ -18,6 +18,14 @@ namespace {
 
 using Curve = std::unique_ptr<RyGeImpCurve3d>;
 
+/// Whether there is a way along the curve. Of components without a length, which can be points that are no
+/// numbers, a composite curve keeps none.
+bool HasLength(const RyGeImpCurve3d& curve)
+{
+    const RyGeInterval interval = curve.getInterval();
+    return interval.upper > interval.lower && std::isfinite(interval.upper - interval.lower);
+}
+
 /// The offset as a curve; null when nothing is left of it, or no more than a point.
 Curve TakeCurve(CurveOffset& offset)
 {
@@ -173,6 +181,7 @@ private:
     Curve settled(const RyGeImpOffsetCurve3d& curve)
     {
         const ResolvedOffset offset = ResolveOffsetBaseCurve(curve);
+        if (offset.base == nullptr) return CopyOf<RyGeImpCurve3d>(curve);
         std::unique_ptr<RyGeImpCurve3d>& base = copies_[offset.base];
         if (base == nullptr) base = CopyOf<RyGeImpCurve3d>(*offset.base);
         auto result = std::make_unique<RyGeImpOffsetCurve3d>(*base, offset.normal, offset.distance,
@@ -213,6 +222,7 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurv
 
     RyGePoint3d min, max;
     RyGeBoundBlockGetMinMax(boundBlock(false), min, max);
+    if (!(min.distanceTo(max) < farthest)) return curves;
     const RyGeVector3d margin = {size, size, size}, unitNormal = 1.0 / normalLength * normal;
     const RyGeTol near = TolNear(min - margin, max + margin, tol);
     if (size <= near.pointTol) {
@@ -221,7 +231,7 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurv
     }
     const auto outline = isClosed(near) ? OutlineOfClosedCurve(*this, distance, unitNormal, corner, near)
                                         : OutlineOfOpenCurve(*this, distance, unitNormal, corner, near);
-    if (!outline) return curves;
+    if (!outline || !HasLength(*outline->curve)) return curves;
     for (Curve& curve : WithoutLoops(*outline, *this, near))
         curves.push_back(bases.settle(std::move(curve)));
     return curves;

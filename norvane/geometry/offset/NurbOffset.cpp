@@ -72,7 +72,7 @@ std::unique_ptr<RyGeImpNurbCurve3d> PrepareClosedNurbsForOffset(const RyGeImpNur
 std::unique_ptr<RyGeImpNurbCurve3d> RepairDegenerateSplineEnds(const RyGeImpNurbCurve3d& curve,
                                                                const RyGeTol& tol)
 {
-    if (!HasNoDirection(curve, tol)) return nullptr;
+    if (curve.controlPointCount() == 0 || !HasNoDirection(curve, tol)) return nullptr;
     auto repaired = CopyOf<RyGeImpNurbCurve3d>(curve);
     const bool isStartRepaired = RepairSplineEnd(*repaired, true, tol);
     const bool isEndRepaired = RepairSplineEnd(*repaired, false, tol);

@@ -209,6 +209,7 @@ TEST(CompositeCurve, WithoutLength)
     ExpectPoint(empty.closestPointToPoint({1, 2, 3}), {0, 0, 0});
     EXPECT_TRUE(empty.isDegenerate());
     EXPECT_EQ(empty.length(0, 1), 0.0);
+    EXPECT_EQ(empty.paramAtLength(-1, 2, true), -1.0);
     RyGeImpPlanarEnt plane;
     double param;
     EXPECT_FALSE(empty.isPlanar(plane));

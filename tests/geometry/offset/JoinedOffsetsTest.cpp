@@ -7,6 +7,7 @@
 #include "norvane/geometry/arcs/Arcs.h"
 #include "norvane/geometry/composite/RyGeImpCompositeCurve3d.h"
 #include "norvane/geometry/lines/Lines.h"
+#include "norvane/geometry/offset/RyGeImpOffsetCurve3d.h"
 #include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
 #include "norvane/geometry/splines/RyGeImpPolyline3d.h"
 #include "tests/support/OffsetReference.h"
@@ -304,8 +305,22 @@ TEST(JoinedOffsets, NothingComesOfNothing)
             EXPECT_TRUE(curve->getJoinedOffsetCurves(1, normal).empty());
         EXPECT_TRUE(curve->getJoinedOffsetCurves(1e50, up).size() <= 1);
     }
-    for (const Curve& curve : {Path({}), Path({{1, 1, 0}}), Path({{1, 1, 0}, {1, 1, 0}})})
-        EXPECT_TRUE(curve->getJoinedOffsetCurves(1, up).empty());
+
+    auto base = std::make_unique<RyGeImpEllipArc3d>(RyGePoint3d{}, RyGeVector3d{1, 0, 0},
+                                                    RyGeVector3d{0, 1, 0}, 3.0, 2.0);
+    const auto orphan = std::make_shared<RyGeImpOffsetCurve3d>(*base, up, 0.5);
+    base.reset();
+    const Curve nothings[] = {Path({}),
+                              Path({{1, 1, 0}}),
+                              Path({{1, 1, 0}, {1, 1, 0}}),
+                              Path({{undefined, 0, 0}, {1, 0, 0}, {1, 2, 0}}),
+                              std::make_shared<RyGeSegment3d>(RyGePoint3d{undefined, 0, 0}, RyGePoint3d{}),
+                              std::make_shared<RyGeSegment3d>(RyGePoint3d{infinity, 0, 0}, RyGePoint3d{}),
+                              std::make_shared<RyGeImpNurbCurve3d>(std::span<const RyGePoint3d>()),
+                              std::make_shared<RyGeImpCompositeCurve3d>(),
+                              orphan};
+    for (const Curve& curve : nothings)
+        EXPECT_TRUE(curve->getJoinedOffsetCurves(1, up).empty()) << &curve - nothings;
 }
 
 }  // namespace

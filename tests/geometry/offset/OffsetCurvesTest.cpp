@@ -452,4 +452,5 @@ TEST(CurveOffset, OfSplinesThatAreNotSmooth)
     ExpectPoint(beside->evalPoint(0), {0, 1, 0});
     const RyGePoint3d nothing[] = {{1, 1, 0}, {1, 1, 0}, {1, 1, 0}};
     EXPECT_EQ(RyGeImpNurbCurve3d(nothing).makeOffsetCurve(1, up).entity, nullptr);
+    EXPECT_EQ(RyGeImpNurbCurve3d(std::span<const RyGePoint3d>()).makeOffsetCurve(1, up).entity, nullptr);
 }
