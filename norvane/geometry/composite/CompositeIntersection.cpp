@@ -166,14 +166,6 @@ bool RyGeImpCompositeCurve3d::getSelfIntersections(const RyGeInterval& first, co
     return IntersectCompositeCurve(*this, first, *this, second, normal, list, tol);
 }
 
-bool RyGeImpCompositeCurve3d::getOffsetSelfIntersections(double distance, const RyGeVector3d& normal,
-                                                         IntersectionRecordList& list,
-                                                         const RyGeTol& tol) const
-{
-    if (distance == 0.0) return getIntersectionsWithCurve(*this, normal, list, tol);
-    return RyGeImpCurve3d::getOffsetSelfIntersections(distance, normal, list, tol);
-}
-
 bool RyGeImpPolyline3d::getIntersectionsWithCurve(const RyGeImpCurve3d& other, const RyGeVector3d& normal,
                                                   IntersectionRecordList& list, const RyGeTol& tol) const
 {
@@ -185,11 +177,4 @@ bool RyGeImpPolyline3d::getSelfIntersections(const RyGeInterval& first, const Ry
                                              const RyGeTol& tol) const
 {
     return IntersectCompositeCurve(*this, first, *this, second, normal, list, tol);
-}
-
-bool RyGeImpPolyline3d::getOffsetSelfIntersections(double distance, const RyGeVector3d& normal,
-                                                   IntersectionRecordList& list, const RyGeTol& tol) const
-{
-    if (distance == 0.0) return getIntersectionsWithCurve(*this, normal, list, tol);
-    return RyGeImpCurve3d::getOffsetSelfIntersections(distance, normal, list, tol);
 }

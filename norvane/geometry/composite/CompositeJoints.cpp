@@ -82,13 +82,13 @@ bool IsOwnJoint(const CurveChain& chain, const ChainMeeting& meeting, const RyGe
     double apart = std::abs(chain.paramAt(meeting.linkA, record.paramThis) -
                             chain.paramAt(meeting.linkB, record.paramOther));
     if (chain.isClosed()) apart = std::min(apart, chain.range() - apart);
-    const bool areNeighbours =
-        chain.isNext(meeting.linkA, meeting.linkB) || chain.isNext(meeting.linkB, meeting.linkA);
     const bool isCrossing = record.codeThis == IntersectionCode::crossingPositive ||
                             record.codeThis == IntersectionCode::crossingNegative;
     // Nor does a chain come back to itself within the tolerance.
-    return apart < 2.0 * samePlace.pointTol ||
-           (apart < nearby * chain.range() && (areNeighbours || !isCrossing));
+    if (apart < 2.0 * samePlace.pointTol) return true;
+    return apart < nearby * chain.range() &&
+           (!isCrossing || chain.isJoined(meeting.linkA, meeting.linkB, samePlace) ||
+            chain.isJoined(meeting.linkB, meeting.linkA, samePlace));
 }
 
 class JointMerger {

@@ -51,6 +51,13 @@ public:
         return next == i + 1 || (isClosed_ && next == 0 && i == count() - 1);
     }
 
+    /// The same, and whether there is no gap between them.
+    bool isJoined(int i, int next, const RyGeTol& tol) const
+    {
+        return isNext(i, next) && pointAt({i, links_[i].interval.upper})
+                                      .isEqualTo(pointAt({next, links_[next].interval.lower}), tol);
+    }
+
     /// A place on one of the links.
     struct Place {
         int link;

@@ -232,7 +232,8 @@ public:
     virtual bool getSelfIntersections(const RyGeInterval& first, const RyGeInterval& second,
                                       const RyGeVector3d& normal, IntersectionRecordList& list,
                                       const RyGeTol& tol = RyGeDefaultTol) const;
-    /// Where the offset of the curve by `distance` meets itself, in parameters of the curve.
+    /// Where the offset of the curve by `distance` meets itself, in parameters of the curve. The sides of a
+    /// polyline or of a composite curve are moved one by one: what would join them at the corners isn't asked.
     virtual bool getOffsetSelfIntersections(double distance, const RyGeVector3d& normal,
                                             IntersectionRecordList& list,
                                             const RyGeTol& tol = RyGeDefaultTol) const;
