@@ -2,12 +2,47 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <numeric>
 
 namespace Norvane::Ko::detail {
 
+namespace {
+
+using Place = FilledCells::Place;
+
+/// Sorts by `number`, a row or column, and leaves places with the same one in their order. Counting takes a
+/// fraction of the time that comparing takes. False when the numbers lie too far apart for it.
+bool SortByCounting(std::vector<Place>& places, double Place::*number)
+{
+    const auto [first, last] = std::ranges::minmax(places, {}, number);
+    const double lowest = first.*number, range = last.*number - lowest;
+    if (!(range <= static_cast<double>(places.size()))) return false;
+    const auto bin = [&](const Place& place) { return static_cast<std::size_t>(place.*number - lowest); };
+
+    std::vector<std::size_t> starts(static_cast<std::size_t>(range) + 2);
+    for (const Place& place : places)
+        ++starts[bin(place) + 1];
+    std::partial_sum(starts.begin(), starts.end(), starts.begin());
+    std::vector<Place> sorted(places.size());
+    for (const Place& place : places)
+        sorted[starts[bin(place)]++] = place;
+    places.swap(sorted);
+    return true;
+}
+
+void Sort(std::vector<Place>& places)
+{
+    if (places.empty()) return;
+    const bool isSorted = std::ranges::is_sorted(places, {}, &Place::point) &&
+                          SortByCounting(places, &Place::column) && SortByCounting(places, &Place::row);
+    if (!isSorted) std::ranges::sort(places);
+}
+
+}  // namespace
+
 FilledCells::FilledCells(std::vector<Place> places)
 {
-    std::sort(places.begin(), places.end());
+    Sort(places);
     points_.reserve(places.size());
     for (const Place& place : places)
         points_.push_back(place.point);
