@@ -49,7 +49,8 @@ struct GroundFilterOption {
     /// Side of the cells in which a tile's surface is found, at most a third of the tile's side. Cells half
     /// as wide take up to five times as long.
     double cellSize = 5.0;
-    /// Leaves out points that lie 10 m above or 20 m below their surroundings.
+    /// Leaves out points that lie 10 m above their surroundings, and late echoes below the ground: they are
+    /// few, and lie at least 1.5 m deep.
     bool removeOutliers = true;
     /// Evens out the terrain points, and takes points for ground that lie less than 0.3 m above the ground
     /// around them. Rough and steep ground need it.

@@ -49,6 +49,26 @@ LandscapeScan ScanLandscape(std::size_t count, const std::function<double(double
     return scan;
 }
 
+void AddStraysBelow(LandscapeScan& scan, const std::function<double(double x, double y)>& ground)
+{
+    std::mt19937 random(2);
+    std::uniform_real_distribution<double> fraction(0.0, 1.0), aside(-1.0, 1.0), depths(2.0, 40.0);
+    const auto [west, east] = std::ranges::minmax(scan.points, {}, &Point3d::x);
+    const auto [south, north] = std::ranges::minmax(scan.points, {}, &Point3d::y);
+    const int strays = static_cast<int>((east.x - west.x) * (north.y - south.y) / 100.0);
+    constexpr int perClump = 10;
+    double x = 0.0, y = 0.0, depth = 0.0;
+    for (int i = 0; i < strays; ++i) {
+        if (i <= strays / 2 || i % perClump == 0) {
+            x = std::lerp(west.x + 1.0, east.x - 1.0, fraction(random));
+            y = std::lerp(south.y + 1.0, north.y - 1.0, fraction(random));
+            depth = depths(random);
+        }
+        const Point3d p{x + aside(random), y + aside(random), 0.0};
+        scan.add({p.x, p.y, ground(p.x, p.y) - depth - 0.5 * fraction(random)}, nonGroundClass);
+    }
+}
+
 LandscapeScan ScanTreetops(const Vector3d& movedBy)
 {
     LandscapeScan scan;

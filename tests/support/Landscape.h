@@ -23,6 +23,10 @@ struct LandscapeScan {
 /// and a hedge. `ground` answers the height of the ground.
 LandscapeScan ScanLandscape(std::size_t count, const std::function<double(double x, double y)>& ground);
 
+/// Adds a late echo for every 100 square metres, 2 to 40 m below the ground: half of them alone, the others
+/// in clumps of up to ten that are 2 m wide.
+void AddStraysBelow(LandscapeScan& scan, const std::function<double(double x, double y)>& ground);
+
 /// 60 x 60 points of a gentle slope, a metre apart, and after them those of two treetops: blocks of 5 x 5 x 3
 /// points, 8 m over the ground.
 LandscapeScan ScanTreetops(const Norvane::Ko::Vector3d& movedBy = {});

@@ -102,8 +102,7 @@ ErrorCode SmoothTerrainPoints(std::vector<RyGePoint3d>& terrainPoints, double ce
 ErrorCode GrowGround(std::span<PCPoint> records, std::span<const std::uint32_t> points, Progress& progress)
 {
     constexpr int passes = 10;
-    // Deeper points must be errors of the scanner; higher ones are no ground.
-    constexpr double lowest = -20.0, highest = 0.3;
+    constexpr double highest = 0.3;
     const ProgressTicker completion(progress, 1);
     Progress search, growth;
     progress.createSubProgress(0.8, search);
@@ -123,7 +122,7 @@ ErrorCode GrowGround(std::span<PCPoint> records, std::span<const std::uint32_t> 
             if (point.classCode == groundClass) continue;
             const double height =
                 HeightAboveGround(records, point.position.z, candidates.neighboursOf(candidate));
-            if (!(lowest < height && height < highest)) continue;
+            if (!(height < highest)) continue;
             point.classCode = groundClass;
             // At the foot of a tower, ground looked like a hole before.
             if (std::abs(height) < std::abs(point.heightAboveGround))

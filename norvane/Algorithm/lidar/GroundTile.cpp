@@ -20,18 +20,12 @@ using Indices = std::span<const std::uint32_t>;
 /// How far above its surface a point is still ground.
 constexpr double groundThickness = 0.3;
 
-void MarkAsObject(PCPoint& point, double heightAboveGround)
-{
-    point.classCode = nonGroundClass;
-    point.heightAboveGround = static_cast<float>(heightAboveGround);
-}
-
-/// Marks the points far above or below those around them as objects, and answers all others.
-ErrorCode RemoveHeightOutliers(std::span<PCPoint> records, Indices points, std::vector<std::uint32_t>& kept,
-                               Progress& progress)
+/// Marks the points far above those around them as objects, and answers all others.
+ErrorCode RemoveHighPoints(std::span<PCPoint> records, Indices points, std::vector<std::uint32_t>& kept,
+                           Progress& progress)
 {
     constexpr std::size_t neighbourCount = 30;
-    constexpr double lowest = -20.0, highest = 10.0;
+    constexpr double highest = 10.0;
     const std::vector<RyGePoint3d> plan = PlanPositions(records, points);
     KNNProducer index(&plan);
     index.SetK(neighbourCount);
@@ -48,7 +42,7 @@ ErrorCode RemoveHeightOutliers(std::span<PCPoint> records, Indices points, std::
             sum += records[points[j]].position.z;
         PCPoint& point = records[points[i]];
         const double height = point.position.z - sum / static_cast<double>(neighbours.size());
-        isKept[i] = lowest < height && height < highest;
+        isKept[i] = height < highest;
         if (!isKept[i]) MarkAsObject(point, height);
     }
     for (std::size_t i = 0; i < points.size(); ++i) {
@@ -245,7 +239,7 @@ ErrorCode FilterTile(std::span<PCPoint> records, std::span<const std::uint32_t> 
     std::vector<std::uint32_t> kept;
     if (option.removeOutliers && points.size() >= fewestWithOutliers) {
         Progress removal(progress, 0.6);
-        const ErrorCode code = RemoveHeightOutliers(records, points, kept, removal);
+        const ErrorCode code = RemoveHighPoints(records, points, kept, removal);
         if (code != ErrorCode::Success) return code;
         points = kept;
     }

@@ -10,6 +10,12 @@
 
 namespace Norvane::Ko::detail {
 
+inline void MarkAsObject(PCPoint& point, double heightAboveGround)
+{
+    point.classCode = nonGroundClass;
+    point.heightAboveGround = static_cast<float>(heightAboveGround);
+}
+
 /// In how many levels the ground of a tile is found, each with blocks of cells half as wide as the last and
 /// the final one with single cells. The first has 3 to 7 blocks along the tile, or more when even 4 levels
 /// don't suffice. 0 when there are less than 3 cells along the tile.

@@ -1,14 +1,12 @@
 #include "norvane/Algorithm/lidar/LinearPredictGroundFilter.h"
 
-#include <algorithm>
 #include <cstdint>
-#include <iterator>
-#include <ranges>
 #include <span>
 
 #include "norvane/Algorithm/lidar/GroundRefinement.h"
 #include "norvane/Algorithm/lidar/GroundTile.h"
 #include "norvane/Algorithm/lidar/PlanCells.h"
+#include "norvane/Algorithm/lidar/StraysBelow.h"
 #include "norvane/core/data/PointRecords.h"
 #include "norvane/core/numeric/IsSize.h"
 
@@ -31,6 +29,15 @@ ErrorCode FilterTiles(std::span<PCPoint> records, const FilledCells& tiles, cons
     return ErrorCode::Success;
 }
 
+/// Marks the strays below as objects, and answers all others.
+std::vector<std::uint32_t> TakeOutStrays(std::span<PCPoint> records, const Progress& progress)
+{
+    const std::vector<StrayBelow> strays = FindStraysBelow(records, progress);
+    for (const auto& [point, depth] : strays)
+        MarkAsObject(records[point], -depth);
+    return PointsWithout(strays, records.size());
+}
+
 }  // namespace
 
 ErrorCode LinearPredictGroundFilter::Filter(PCDataBase& data, Progress& progress)
@@ -43,10 +50,8 @@ ErrorCode LinearPredictGroundFilter::Filter(PCDataBase& data, Progress& progress
     if (progress.isCancelled()) return ErrorCode::Cancelled;
 
     const std::span<PCPoint> records = RecordsOf(data);
-    std::vector<std::uint32_t> points;
-    points.reserve(records.size());
-    std::ranges::set_difference(std::views::iota(0U, static_cast<std::uint32_t>(records.size())), leftOut_,
-                                std::back_inserter(points));
+    const std::vector<std::uint32_t> points =
+        leavesOutStrays_ ? TakeOutStrays(records, progress) : PointsWithout({}, records.size());
     const FilledCells tiles = LayPlanCells(records, points, option_.tileSize);
     if (tiles.cells().empty()) return ErrorCode::Failed;
 

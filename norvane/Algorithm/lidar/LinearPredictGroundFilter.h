@@ -1,7 +1,5 @@
 #pragma once
 
-#include <cstdint>
-#include <utility>
 #include <vector>
 
 #include "norvane/Algorithm/lidar/GroundFilter.h"
@@ -14,10 +12,14 @@ namespace Norvane::Ko {
 /// outline and then in detail. What lies on this surface is ground.
 class LinearPredictGroundFilter final : public GroundFilter {
 public:
-    /// The points `leftOut`, in increasing order, keep their class and have no influence on others.
-    explicit LinearPredictGroundFilter(const GroundFilterOption& option,
-                                       std::vector<std::uint32_t> leftOut = {})
-        : option_(option), leftOut_(std::move(leftOut))
+    explicit LinearPredictGroundFilter(const GroundFilterOption& option)
+        : LinearPredictGroundFilter(option, option.removeOutliers)
+    {
+    }
+    /// `leavesOutStrays` says whether late echoes below the ground have no influence on others, whatever the
+    /// option says about outliers.
+    LinearPredictGroundFilter(const GroundFilterOption& option, bool leavesOutStrays)
+        : option_(option), leavesOutStrays_(leavesOutStrays)
     {
     }
 
@@ -31,7 +33,7 @@ public:
 
 private:
     GroundFilterOption option_;
-    std::vector<std::uint32_t> leftOut_;
+    bool leavesOutStrays_;
     std::vector<RyGePoint3d> terrainPoints_;
 };
 

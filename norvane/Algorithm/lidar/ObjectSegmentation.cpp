@@ -8,6 +8,7 @@
 #include "norvane/Algorithm/lidar/GroundSurfaces.h"
 #include "norvane/Algorithm/lidar/LinearPredictGroundFilter.h"
 #include "norvane/Algorithm/lidar/PlanCells.h"
+#include "norvane/Algorithm/lidar/StraysBelow.h"
 #include "norvane/Algorithm/lidar/TileObjects.h"
 #include "norvane/api/Lidar.h"
 #include "norvane/core/data/PointRecords.h"
@@ -205,12 +206,22 @@ void AppendClasses(PCDataBase& data, std::span<const std::vector<int>> groundSeg
     }
 }
 
-ErrorCode SegmentLiDARObjects(PCDataBase& data, const std::vector<int>& indices, bool isGroundKnown,
+/// Late echoes below the ground would count as its foot.
+void RemoveStraysBelow(std::span<const PCPoint> records, std::vector<int>& indices, const Progress& progress)
+{
+    std::vector<bool> isStray(records.size());
+    for (const StrayBelow& stray : FindStraysBelow(records, progress))
+        isStray[stray.point] = true;
+    std::erase_if(indices, [&](int i) { return isStray[i]; });
+}
+
+ErrorCode SegmentLiDARObjects(PCDataBase& data, std::vector<int> indices, bool isGroundKnown,
                               const LiDARObjectSegmentOption& option, LiDARDataSegmentResult& result,
                               Progress& progress)
 {
-    if (indices.empty()) return ErrorCode::Failed;
     const std::span<const PCPoint> records = RecordsOf(data);
+    RemoveStraysBelow(records, indices, progress);
+    if (indices.empty()) return ErrorCode::Failed;
     std::vector<PCPoint> selected;
     selected.reserve(indices.size());
     for (const int i : indices)
@@ -273,7 +284,8 @@ ErrorCode LiDARDataSegmentEx(PCDataHandle& handle, const GroundFilterOption& fil
     code = SelectObjectPoints(*data, filterOption, option.filterGround != 0, indices, selecting);
     if (code != ErrorCode::Success) return code;
     Progress segmenting(frame.progress(), 0.3);
-    return SegmentLiDARObjects(*data, indices, option.filterGround != 0, option, result, segmenting);
+    return SegmentLiDARObjects(*data, std::move(indices), option.filterGround != 0, option, result,
+                               segmenting);
 }
 
 }  // namespace Norvane::Ko

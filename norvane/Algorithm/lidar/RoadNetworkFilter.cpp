@@ -3,14 +3,12 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
-#include <numeric>
 #include <span>
 #include <utility>
 #include <vector>
 
 #include "norvane/Algorithm/lidar/LineExtraction.h"
 #include "norvane/Algorithm/lidar/LinearPredictGroundFilter.h"
-#include "norvane/Algorithm/lidar/PlanCells.h"
 #include "norvane/Algorithm/lidar/RoadSides.h"
 #include "norvane/core/data/DataBounds.h"
 #include "norvane/core/data/PCDataDefault.h"
@@ -54,29 +52,6 @@ double GetMeanDistance(std::span<const PCPoint> records)
     return counted > 0.0 && sum / counted < muchThinner * all ? sum / counted : all;
 }
 
-/// The few points that lie deep below all others around them, in increasing order.
-std::vector<std::uint32_t> FindStraysBelow(std::span<const PCPoint> records)
-{
-    constexpr double side = 20.0, depth = 2.0;
-    constexpr std::size_t oneIn = 200;
-    std::vector<std::uint32_t> all(records.size());
-    std::iota(all.begin(), all.end(), 0U);
-    const auto heightOf = [&](std::uint32_t i) { return records[i].position.z; };
-    const FilledCells squares = LayPlanCells(records, all, side);
-    std::vector<std::uint32_t> strays, lowest;
-    for (const FilledCells::Cell& square : squares.cells()) {
-        lowest.resize(square.points.size() / oneIn + 1);
-        std::ranges::partial_sort_copy(square.points, lowest, {}, heightOf, heightOf);
-        const auto isFarBelow = [&](std::uint32_t a, std::uint32_t b) {
-            return heightOf(b) - heightOf(a) > depth;
-        };
-        const auto last = std::ranges::adjacent_find(lowest, isFarBelow);
-        if (last != lowest.end()) strays.insert(strays.end(), lowest.begin(), last + 1);
-    }
-    std::ranges::sort(strays);
-    return strays;
-}
-
 /// Tells the ground from what stands on it, in small tiles: pavements and gardens may lie at other heights
 /// than the road.
 ErrorCode ApplyDTMHeightRule(PCDataBase& data, Progress& progress)
@@ -90,11 +65,8 @@ ErrorCode ApplyDTMHeightRule(PCDataBase& data, Progress& progress)
     option.predictResiduals = false;
     option.collectTerrain = false;
     // One stray point would take the ground from the whole tile above it.
-    const std::span<PCPoint> records = RecordsOf(data);
-    std::vector<std::uint32_t> strays = FindStraysBelow(records);
-    for (const std::uint32_t i : strays)
-        records[i].classCode = nonGroundClass;
-    return LinearPredictGroundFilter(option, std::move(strays)).Filter(data, progress);
+    constexpr bool leavesOutStrays = true;
+    return LinearPredictGroundFilter(option, leavesOutStrays).Filter(data, progress);
 }
 
 /// 255 in the cells with ground, else 0.

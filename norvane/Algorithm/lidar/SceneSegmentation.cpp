@@ -9,15 +9,15 @@ namespace {
 
 using namespace detail;
 
-/// The numbers from 0 to `count` - 1 that are not in `left`.
-std::vector<int> AllBut(const std::vector<int>& left, std::size_t count)
+/// The places of all points that stand on the terrain.
+std::vector<int> PointsAbove(const std::vector<int>& terrain, const TerrainScan& scan)
 {
-    std::vector<bool> isLeft(count);
-    for (const int i : left)
-        isLeft[i] = true;
+    std::vector<bool> isTerrain(scan.points.size());
+    for (const int i : terrain)
+        isTerrain[i] = true;
     std::vector<int> others;
-    for (std::size_t i = 0; i < count; ++i) {
-        if (!isLeft[i]) others.push_back(static_cast<int>(i));
+    for (const std::uint32_t i : PointsWithout(scan.strays, scan.points.size())) {
+        if (!isTerrain[i]) others.push_back(static_cast<int>(i));
     }
     return others;
 }
@@ -56,7 +56,7 @@ ErrorCode SegmentScene(const TerrainScan& scan, ObjectSegmentResult& result, Pro
         const ErrorCode code = FilterTerrainPoints(scan, terrain, filtering);
         if (code != ErrorCode::Success) return code;
     }
-    const std::vector<int> others = AllBut(terrain, scan.points.size());
+    const std::vector<int> others = PointsAbove(terrain, scan);
     result.segments.push_back(std::move(terrain));
 
     std::vector<RyGePoint3d> points;
@@ -81,7 +81,7 @@ ErrorCode SceneSegment(PCDataHandle& handle, const TerrainExtractOption& option,
 {
     RequestFrame frame(callback, "Point Cloud Segmentation");
     TerrainScan scan;
-    const ErrorCode code = ReadTerrainScan(handle, option, scan);
+    const ErrorCode code = ReadTerrainScan(handle, option, scan, frame.progress());
     return code == ErrorCode::Success ? SegmentScene(scan, result, frame.progress()) : code;
 }
 

@@ -11,7 +11,7 @@ ErrorCode ExtractTerrainPoints(PCDataHandle& handle, const TerrainExtractOption&
     constexpr std::size_t fewestGridPoints = 3;
     RequestFrame frame(callback, "Extracting Terrain Points");
     TerrainScan scan;
-    ErrorCode code = ReadTerrainScan(handle, option, scan);
+    ErrorCode code = ReadTerrainScan(handle, option, scan, frame.progress());
     if (code != ErrorCode::Success) return code;
 
     std::vector<int> terrain;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
-#include <ranges>
 #include <utility>
 
 #include "norvane/core/data/ValueConversions.h"
@@ -31,48 +30,13 @@ FilledCells LayTerrainCells(const TerrainScan& scan, const Indices& indices)
     return {indices, positionOf, {box.minimum.x, box.minimum.y}, side};
 }
 
-/// Whether the lowest point of a square lies more than `depth` below all those of the squares around, if
-/// there are any. One that reaches the ground between trees doesn't: others do nearby.
-bool IsFarBelowSurroundings(const FilledCells& filled, std::size_t cell, const std::vector<double>& lowest,
-                            double depth)
+std::vector<double> LowestHeights(const std::vector<RyGePoint3d>& points, const FilledCells& filled)
 {
-    constexpr double reach = 2.0;
-    bool hasSurroundings = false;
-    const std::vector<FilledCells::Cell>& cells = filled.cells();
-    const double row = cells[cell].row, column = cells[cell].column;
-    for (double step = -reach; step <= reach; step += 1.0) {
-        const auto first =
-            std::ranges::lower_bound(cells, std::pair(row + step, column - reach), {},
-                                     [](const FilledCells::Cell& c) { return std::pair(c.row, c.column); });
-        for (std::size_t i = first - cells.begin(); i < cells.size(); ++i) {
-            if (cells[i].row != row + step || cells[i].column > column + reach) break;
-            if (i == cell) continue;
-            if (lowest[i] - lowest[cell] <= depth) return false;
-            hasSurroundings = true;
-        }
-    }
-    return hasSurroundings;
-}
-
-/// The height of the lowest point in each square, apart from lone ones more than `depth` below all others
-/// around: errors of the scanner.
-std::vector<double> LowestHeights(const std::vector<RyGePoint3d>& points, const FilledCells& filled,
-                                  double depth)
-{
-    std::vector<double> lowest, next;
+    std::vector<double> heights;
     for (const FilledCells::Cell& cell : filled.cells()) {
-        double& low = lowest.emplace_back(BBox::farthest);
-        double& above = next.emplace_back(BBox::farthest);
-        for (const std::uint32_t i : cell.points) {
-            const double z = points[i].z;
-            if (z < low) above = std::exchange(low, z);
-            if (z > low) above = std::min(above, z);
-        }
-    }
-    std::vector<double> heights = lowest;
-    for (std::size_t i = 0; i < heights.size(); ++i) {
-        if (next[i] - lowest[i] > depth && IsFarBelowSurroundings(filled, i, lowest, depth))
-            heights[i] = next[i];
+        double& lowest = heights.emplace_back(BBox::farthest);
+        for (const std::uint32_t i : cell.points)
+            lowest = std::min(lowest, points[i].z);
     }
     return heights;
 }
@@ -82,14 +46,13 @@ std::vector<double> LowestHeights(const std::vector<RyGePoint3d>& points, const 
 bool KeepCellLowPoints(const TerrainScan& scan, std::vector<std::uint32_t>& low, Progress& progress)
 {
     const std::vector<RyGePoint3d>& points = scan.points;
-    const FilledCells filled = LayTerrainCells(scan, std::views::iota(std::size_t{0}, points.size()));
-    const std::vector<double> lowest = LowestHeights(points, filled, scan.scale.gridCell());
+    const FilledCells filled = LayTerrainCells(scan, PointsWithout(scan.strays, points.size()));
+    const std::vector<double> lowest = LowestHeights(points, filled);
     ProgressTicker ticker(progress, filled.cells().size());
     for (std::size_t cell = 0; cell < lowest.size(); ++cell) {
         if (ticker.tick(cell)) return false;
         for (const std::uint32_t i : filled.cells()[cell].points) {
-            const double height = points[i].z - lowest[cell];
-            if (0.0 <= height && height <= scan.scale.gridCell()) low.push_back(i);
+            if (points[i].z - lowest[cell] <= scan.scale.gridCell()) low.push_back(i);
         }
     }
     return true;
@@ -134,7 +97,8 @@ std::vector<RyGePoint3d> TurnToMainDirection(const std::vector<RyGePoint3d>& poi
 
 }  // namespace
 
-ErrorCode ReadTerrainScan(PCDataHandle& handle, const TerrainExtractOption& option, TerrainScan& scan)
+ErrorCode ReadTerrainScan(PCDataHandle& handle, const TerrainExtractOption& option, TerrainScan& scan,
+                          const Progress& progress)
 {
     PCDataBase* data = GetPCData(handle);
     if (data == nullptr || data->size() < 2) return ErrorCode::Failed;
@@ -144,6 +108,7 @@ ErrorCode ReadTerrainScan(PCDataHandle& handle, const TerrainExtractOption& opti
     scan.scale = {option.cellFactor * scan.spacing, option.slopeAngle};
     if (!IsSize(scan.scale.cellLength) || !IsSize(scan.scale.stripWidth())) return ErrorCode::InvalidInput;
     scan.points = ToRyGePoint3dVector(data->getPoints());
+    scan.strays = FindStraysBelow(scan.points, progress);
     return ErrorCode::Success;
 }
 

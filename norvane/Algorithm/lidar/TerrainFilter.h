@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "norvane/Algorithm/lidar/StraysBelow.h"
 #include "norvane/Algorithm/lidar/TerrainStrips.h"
 #include "norvane/api/Lidar.h"
 #include "norvane/core/progress/Progress.h"
@@ -11,6 +12,8 @@ namespace Norvane::Ko::detail {
 /// What the terrain is found in.
 struct TerrainScan {
     std::vector<RyGePoint3d> points;
+    /// They belong neither to the terrain nor to what stands on it.
+    std::vector<StrayBelow> strays;
     /// Mean distance of neighbours.
     double spacing = 0.0;
     TerrainScale scale;
@@ -18,7 +21,8 @@ struct TerrainScan {
 
 /// Reads the points behind `handle`. `Failed` for fewer than 2, for points that are no numbers or all
 /// coincide, `InvalidInput` for an option that is no positive size or no angle.
-ErrorCode ReadTerrainScan(PCDataHandle& handle, const TerrainExtractOption& option, TerrainScan& scan);
+ErrorCode ReadTerrainScan(PCDataHandle& handle, const TerrainExtractOption& option, TerrainScan& scan,
+                          const Progress& progress);
 
 /// Appends the points of the bare earth: first leaves out what stands high over the lowest point around, then
 /// follows the rest in strips across the main direction of the scan. Nothing is appended after a cancel.

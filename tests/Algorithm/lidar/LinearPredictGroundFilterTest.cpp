@@ -121,6 +121,25 @@ TEST(LinearPredictGroundFilter, TerrainOfManyShapes)
     }
 }
 
+TEST(LinearPredictGroundFilter, StrayPointsBelowCostNoGround)
+{
+    for (const double slope : {0.0, 0.3}) {
+        SCOPED_TRACE(slope);
+        const auto ground = [=](double x, double y) { return slope * x + 2.0 * std::sin(y / 20.0); };
+        LandscapeScan scan = ScanLandscape(40000, ground);
+        TestData without(scan.points);
+        const std::vector<std::uint8_t> expected = Filter(without, defaultGroundFilterOption()).pointClasses;
+        AddStraysBelow(scan, ground);
+        TestData data(scan.points);
+        const std::vector<std::uint8_t> classes = Filter(data, defaultGroundFilterOption()).pointClasses;
+        EXPECT_TRUE(std::equal(expected.begin(), expected.end(), classes.begin()));
+        for (std::size_t i = expected.size(); i < classes.size(); ++i) {
+            EXPECT_EQ(classes[i], nonGroundClass);
+            EXPECT_LT(HeightAboveGround(data, i), -1.5);
+        }
+    }
+}
+
 TEST(LinearPredictGroundFilter, SlopesMayFallToAnySide)
 {
     constexpr double pi = std::numbers::pi;

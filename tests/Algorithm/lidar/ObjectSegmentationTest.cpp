@@ -95,6 +95,23 @@ TEST(ObjectSegmentation, AStrayPointBelowOrAboveChangesNothing)
     }
 }
 
+TEST(ObjectSegmentation, ClumpsOfStrayPointsBelowChangeNothing)
+{
+    LandscapeScan scan;
+    AddGround(scan.points, 100, 100, 0.4);
+    AddCube(scan.points, {20, 20, 2});
+    const LiDARDataSegmentResult expected = Segment(scan.points, {});
+    AddStraysBelow(scan, [](double, double) { return 0.0; });
+    const LiDARDataSegmentResult result = Segment(scan.points, {});
+    EXPECT_EQ(result.objects, expected.objects);
+    EXPECT_EQ(result.groundSegments, expected.groundSegments);
+
+    TestData data(scan.points);
+    LiDARDataSegmentResult filtered;
+    ASSERT_EQ(LiDARDataSegmentEx(data.handle, {}, {}, filtered, nullptr), ErrorCode::Success);
+    EXPECT_EQ(Sorted(filtered.objects), PointLists{Numbers(10000, 10386)});
+}
+
 TEST(ObjectSegmentation, JoinsTilesWithVoxelsOfDifferentSize)
 {
     std::vector<Point3d> points;

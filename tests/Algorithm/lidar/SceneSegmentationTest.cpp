@@ -37,6 +37,14 @@ TEST(SceneSegmentation, TreetopsOverTheGround)
         EXPECT_EQ(SegmentsOf(ScanTreetops(movedBy).points), expected);
 }
 
+TEST(SceneSegmentation, StrayPointsBelowAreInNoSegment)
+{
+    LandscapeScan scan = ScanTreetops();
+    const Segments expected = SegmentsOf(scan.points);
+    AddStraysBelow(scan, [](double, double y) { return 0.1 * y; });
+    EXPECT_EQ(SegmentsOf(scan.points), expected);
+}
+
 TEST(SceneSegmentation, WithoutObjects)
 {
     std::vector<Point3d> points = ScanTreetops().points;

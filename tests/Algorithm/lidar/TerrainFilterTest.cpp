@@ -55,6 +55,19 @@ TEST(TerrainFilter, StrayPointsBelowAreNoTerrain)
     }
 }
 
+TEST(TerrainFilter, ManyStrayPointsBelowCostNoTerrain)
+{
+    const auto ground = [](double x, double) { return std::sin(x / 30.0); };
+    LandscapeScan scan = ScanLandscape(40000, ground);
+    AddStraysBelow(scan, ground);
+    std::vector<std::uint8_t> classes(scan.points.size(), nonGroundClass);
+    for (const int i : Terrain(scan.points))
+        classes[i] = groundClass;
+    const ClassShares right = CompareClasses(scan, classes);
+    EXPECT_GT(right.ground, 0.99);
+    EXPECT_GT(right.others, 0.9);
+}
+
 TEST(TerrainFilter, MostOfALandscape)
 {
     const LandscapeScan scan =

@@ -1,0 +1,285 @@
+#include "norvane/Algorithm/lidar/StraysBelow.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <optional>
+#include <utility>
+
+#include "norvane/core/data/DataBounds.h"
+#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/grids/FilledCells.h"
+#include "norvane/geometry/kernel/BBox.h"
+
+namespace Norvane::Ko::detail {
+
+namespace {
+
+using Points = std::vector<RyGePoint3d>;
+using Square = FilledCells::Cell;
+
+/// How far a point looks around, in cells.
+constexpr int reach = 10;
+/// Also in cells; a little more, so that rounding does no harm.
+constexpr int squareSide = 12;
+
+/// The squares that hold points. Their cells are a metre wide, or so wide that they hold a point in the mean.
+class Squares {
+public:
+    explicit Squares(const Points& points)
+    {
+        constexpr double closeEnough = 1.2;
+        std::vector<std::uint32_t> numbers;
+        numbers.reserve(points.size());
+        RyGePoint2d corner{BBox::farthest, BBox::farthest};
+        for (std::uint32_t i = 0; i < points.size(); ++i) {
+            const RyGePoint3d& p = points[i];
+            if (!IsFinite(ToPoint3d(p))) continue;
+            numbers.push_back(i);
+            corner = {std::min(corner.x, p.x), std::min(corner.y, p.y)};
+        }
+        const auto positionOf = [&](std::uint32_t i) -> const RyGePoint3d& { return points[i]; };
+        for (double spacing = 1.0; spacing > closeEnough * cellSize_;) {
+            cellSize_ = spacing;
+            filled_.emplace(numbers, positionOf, corner, squareSide * cellSize_);
+            if (filled_->cells().size() > 1) spacing = filled_->side() / std::sqrt(usualCount());
+        }
+    }
+
+    double cellSize() const { return cellSize_; }
+    const std::vector<Square>& all() const { return filled_->cells(); }
+    RyGePoint3d corner(double row, double column) const { return filled_->corner(row, column, 0.0); }
+
+    /// Visits those in `count` rows and columns, from a place on.
+    template <class Visit>
+    void forEachFrom(double row, double column, int count, const Visit& visit) const
+    {
+        const auto placeOf = [](const Square& square) { return std::pair(square.row, square.column); };
+        for (int i = 0; i < count; ++i) {
+            auto square = std::ranges::lower_bound(all(), std::pair(row + i, column), {}, placeOf);
+            for (; square != all().end() && placeOf(*square) < std::pair(row + i, column + count); ++square)
+                visit(*square);
+        }
+    }
+
+private:
+    /// The number of points in the square of most points.
+    double usualCount() const
+    {
+        std::vector<std::size_t> counts;
+        for (const Square& square : all())
+            counts.push_back(square.points.size());
+        std::ranges::sort(counts);
+        std::size_t sum = 0;
+        const auto middle = std::ranges::find_if(
+            counts, [&](std::size_t count) { return 2 * (sum += count) >= filled_->points().size(); });
+        return static_cast<double>(*middle);
+    }
+
+    double cellSize_ = 0.0;
+    std::optional<FilledCells> filled_;
+};
+
+/// A step from a cell to another one.
+struct Step {
+    int rows = 0, columns = 0;
+
+    int squaredLength() const { return rows * rows + columns * columns; }
+};
+
+/// All steps that are no longer than `reach`, short ones first.
+std::vector<Step> StepsAround()
+{
+    std::vector<Step> steps;
+    for (int rows = -reach; rows <= reach; ++rows) {
+        for (int columns = -reach; columns <= reach; ++columns) {
+            const Step step{rows, columns};
+            if (step.squaredLength() <= reach * reach) steps.push_back(step);
+        }
+    }
+    std::ranges::stable_sort(steps, {}, &Step::squaredLength);
+    return steps;
+}
+
+/// The lowest heights in the cells of a block of squares and of those next to it.
+class Surroundings {
+public:
+    /// In squares.
+    static constexpr int blockSide = 8;
+
+    Surroundings(const Points& points, const Squares& squares)
+        : points_(points), squares_(squares), lowest_(width * width)
+    {
+    }
+
+    void moveToBlock(double row, double column)
+    {
+        const double firstRow = row * blockSide - 1.0, firstColumn = column * blockSide - 1.0;
+        corner_ = squares_.corner(firstRow, firstColumn);
+        std::ranges::fill(lowest_, none);
+        squares_.forEachFrom(firstRow, firstColumn, blockSide + 2, [&](const Square& square) {
+            for (const std::uint32_t i : square.points) {
+                double& lowest = lowest_[cellOf(points_[i], 0)];
+                lowest = std::min(lowest, points_[i].z);
+            }
+        });
+    }
+
+    /// Prepares for the points of a square of the block.
+    void moveToSquare(const Square& square)
+    {
+        const RyGePoint3d corner = squares_.corner(square.row, square.column);
+        const double half = 0.5 * squareSide * squares_.cellSize();
+        middle_ = cellOf({corner.x + half, corner.y + half, 0.0}, reach + cellsApart);
+        isTiltKnown_ = false;
+    }
+
+    /// How far everything else lies above a point of the square, if that is a stray.
+    std::optional<double> depthOfStray(const RyGePoint3d& p)
+    {
+        constexpr double leastDepth = 1.5;
+        // Of the cells within reach, strays fill no more than one in so many.
+        constexpr std::size_t oneIn = 20;
+        static const std::vector<Step> around = StepsAround();
+        const int cell = cellOf(p, reach);
+        if (isOnWideGround(cell, p.z + leastDepth, around, around.size() / oneIn)) return {};
+
+        collectRises(cell, p.z, around);
+        if (rises_.size() < oneIn) return {};
+        const std::size_t most = rises_.size() / oneIn;
+        std::ranges::partial_sort(rises_, rises_.begin() + most + 1);
+        double top = 0.0;
+        for (std::size_t i = 0; i <= most; ++i) {
+            if (rises_[i] - top > leastDepth) return rises_[i];
+            top = std::max(top, rises_[i]);
+        }
+        return {};
+    }
+
+private:
+    static constexpr int width = (blockSide + 2) * squareSide;
+    static constexpr double none = std::numeric_limits<double>::infinity();
+    /// Over this distance the tilt is measured.
+    static constexpr int cellsApart = 5;
+
+    /// At least `margin` cells from the border, even where coordinates are too large to tell cells apart.
+    int cellOf(const RyGePoint3d& p, int margin) const
+    {
+        const auto numberOf = [&](double distance) {
+            return static_cast<int>(
+                std::clamp(distance / squares_.cellSize(), 1.0 * margin, width - 1.0 - margin));
+        };
+        return numberOf(p.y - corner_.y) * width + numberOf(p.x - corner_.x);
+    }
+    double lowestAt(int cell, const Step& step) const
+    {
+        return lowest_[cell + step.rows * width + step.columns];
+    }
+
+    /// Spares most points the closer look: more than `most` cells next to them hold something no higher than
+    /// `highest`.
+    bool isOnWideGround(int cell, double highest, const std::vector<Step>& around, std::size_t most) const
+    {
+        constexpr std::size_t near = 37;
+        std::size_t count = 0;
+        for (std::size_t i = 0; i < near && count <= most; ++i)
+            count += lowestAt(cell, around[i]) <= highest;
+        return count > most;
+    }
+
+    /// How far the cells around rise above a height, apart from the tilt of the land.
+    void collectRises(int cell, double z, const std::vector<Step>& around)
+    {
+        if (!std::exchange(isTiltKnown_, true)) tilt_ = {medianRise(1), medianRise(width)};
+        rises_.clear();
+        for (const Step& step : around) {
+            const double low = lowestAt(cell, step);
+            if (low != none) rises_.push_back(low - z - tilt_.x * step.columns - tilt_.y * step.rows);
+        }
+    }
+
+    /// The usual rise around the middle of the square from a cell to the next one, which lies `next` places
+    /// on.
+    double medianRise(int next)
+    {
+        rises_.clear();
+        for (int row = -reach; row < reach; ++row) {
+            for (int column = -reach; column < reach; ++column) {
+                const double low = lowestAt(middle_, {row, column});
+                const double other = lowest_[middle_ + row * width + column + cellsApart * next];
+                if (low != none && other != none) rises_.push_back(other - low);
+            }
+        }
+        if (rises_.empty()) return 0.0;
+        const auto median = rises_.begin() + rises_.size() / 2;
+        std::ranges::nth_element(rises_, median);
+        return *median / cellsApart;
+    }
+
+    const Points& points_;
+    const Squares& squares_;
+    RyGePoint3d corner_;
+    std::vector<double> lowest_;
+    int middle_ = 0;
+    /// How far the land around the square rises from cell to cell.
+    RyGeVector2d tilt_;
+    bool isTiltKnown_ = false;
+    std::vector<double> rises_;
+};
+
+}  // namespace
+
+std::vector<StrayBelow> FindStraysBelow(std::span<const PCPoint> records, const Progress& progress)
+{
+    std::vector<RyGePoint3d> points;
+    points.reserve(records.size());
+    for (const PCPoint& record : records)
+        points.push_back(ToRyGePoint3d(record.position));
+    return FindStraysBelow(points, progress);
+}
+
+std::vector<StrayBelow> FindStraysBelow(const Points& points, const Progress& progress)
+{
+    const Squares squares(points);
+    std::vector<FilledCells::Place> places;
+    for (const Square& square : squares.all()) {
+        places.push_back({std::floor(square.row / Surroundings::blockSide),
+                          std::floor(square.column / Surroundings::blockSide),
+                          static_cast<std::uint32_t>(places.size())});
+    }
+    const FilledCells blocks(std::move(places));
+
+    std::vector<StrayBelow> strays;
+    Surroundings surroundings(points, squares);
+    for (const FilledCells::Cell& block : blocks.cells()) {
+        if (progress.isCancelled()) break;
+        surroundings.moveToBlock(block.row, block.column);
+        for (const std::uint32_t number : block.points) {
+            const Square& square = squares.all()[number];
+            surroundings.moveToSquare(square);
+            for (const std::uint32_t i : square.points) {
+                if (const std::optional<double> depth = surroundings.depthOfStray(points[i]))
+                    strays.push_back({i, *depth});
+            }
+        }
+    }
+    std::ranges::sort(strays, {}, &StrayBelow::point);
+    return strays;
+}
+
+std::vector<std::uint32_t> PointsWithout(const std::vector<StrayBelow>& strays, std::size_t count)
+{
+    std::vector<std::uint32_t> others;
+    others.reserve(count);
+    auto stray = strays.begin();
+    for (std::uint32_t i = 0; i < count; ++i) {
+        if (stray != strays.end() && stray->point == i) {
+            ++stray;
+        } else {
+            others.push_back(i);
+        }
+    }
+    return others;
+}
+
+}  // namespace Norvane::Ko::detail
