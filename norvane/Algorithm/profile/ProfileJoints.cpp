@@ -144,8 +144,11 @@ void ProfileJoiner::joinParallelLines(PieceEnd exit, PieceEnd entry, std::vector
     const RyGePoint2d start = i.StartPoint();
     const RyGePoint2d foot = start + (to - start).dotProduct(i.Direction()) * i.Direction();
 
-    if (to.distanceTo(foot) > joinDistance_) {
-        // A step: both lines end at a connector across them, halfway between their ends.
+    const RyGePoint2d origin = pointOf(OtherEnd(exit)), far = pointOf(OtherEnd(entry));
+    const bool runsBack = (far - to).dotProduct(from - origin) < 0.0;
+    if (to.distanceTo(foot) > joinDistance_ || runsBack) {
+        // A step, or the end of a thin wall: both lines end at a connector across them, halfway between their
+        // ends.
         const RyGePoint2d middle = foot + 0.5 * (from - foot);
         const RyGeVector2d across = {-i.Direction().y, i.Direction().x};
         const std::optional<RyGePoint2d> landing =
@@ -158,7 +161,6 @@ void ProfileJoiner::joinParallelLines(PieceEnd exit, PieceEnd entry, std::vector
         return;
     }
     // One line through both, on which they meet.
-    const RyGePoint2d origin = pointOf(OtherEnd(exit)), far = pointOf(OtherEnd(entry));
     const RyGeVector2d toMeeting = foot + 0.5 * (to - foot) - origin;
     RyGeVector2d u = toMeeting;
     u.normalizeInPlace();

@@ -1,7 +1,9 @@
 #include "norvane/Algorithm/profile/ProfilePoints.h"
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
+#include <ranges>
 
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/fitting/LineFit2d.h"
@@ -55,6 +57,39 @@ double ReachAround(const RyGePoint2d& p, const std::vector<RyGePoint2d>& neighbo
 
 }  // namespace
 
+void KeepOwnLine(const RyGePoint2d& p, std::vector<RyGePoint2d>& neighbours)
+{
+    constexpr std::ptrdiff_t fewest = 5;
+    if (std::ssize(neighbours) < fewest) return;
+    // Of two lines side by side, each holds half of the neighbours, before and behind the point. Noise stays
+    // below the distance from one to the next.
+    constexpr double width = 0.75;  // of that distance
+    const double halfWidth =
+        width * 4.0 * ReachAround(p, neighbours) / static_cast<double>(neighbours.size());
+    const auto distanceFrom = [&p](const RyGeVector2d& line, const RyGePoint2d& q) {
+        const RyGeVector2d d = q - p;
+        return std::abs(d.x * line.y - d.y * line.x);
+    };
+
+    std::ptrdiff_t most = 0;
+    RyGeVector2d own;
+    for (const RyGePoint2d& q : neighbours | std::views::reverse) {
+        RyGeVector2d line = q - p;
+        line.normalizeInPlace();
+        const std::ptrdiff_t count = std::ranges::count_if(
+            neighbours, [&](const RyGePoint2d& other) { return distanceFrom(line, other) <= halfWidth; });
+        if (count == std::ssize(neighbours)) return;
+        if (count <= most) continue;
+        most = count;
+        own = line;
+    }
+    const auto isBeside = [&](const RyGePoint2d& q) { return distanceFrom(own, q) > halfWidth; };
+    const auto isBetween = [&](const RyGePoint2d& q) {
+        return isBeside(q) && distanceFrom(own, q) <= 2.0 * halfWidth;
+    };
+    if (most >= fewest && std::ranges::none_of(neighbours, isBetween)) std::erase_if(neighbours, isBeside);
+}
+
 std::optional<SmoothedPoint> MoveOntoCurve(const RyGePoint2d& p, const std::vector<RyGePoint2d>& neighbours)
 {
     RyGePoint2d centroid;
@@ -64,7 +99,7 @@ std::optional<SmoothedPoint> MoveOntoCurve(const RyGePoint2d& p, const std::vect
     return SmoothedPoint{p + height * RyGeVector2d{-direction.y, direction.x}, direction};
 }
 
-std::vector<RyGePoint2d> SmoothPoints2dMLS(const std::vector<RyGePoint2d>& points)
+std::vector<RyGePoint2d> SmoothPoints2dMLS(const std::vector<RyGePoint2d>& points, bool tellLinesApart)
 {
     constexpr std::size_t neighbourCount = 20;
     if (points.empty()) return {};
@@ -82,6 +117,7 @@ std::vector<RyGePoint2d> SmoothPoints2dMLS(const std::vector<RyGePoint2d>& point
         for (const std::size_t j : indices)
             neighbours.push_back(points[j]);
         if (ReachAround(p, neighbours) <= smallestReach) continue;
+        if (tellLinesApart) KeepOwnLine(p, neighbours);
         const std::optional<SmoothedPoint> moved = MoveOntoCurve(p, neighbours);
         smoothed.push_back(moved ? moved->position : p);
     }

@@ -10,6 +10,10 @@ namespace Norvane::Ko::detail {
 /// Mean distance of a point to its 10 nearest points, itself among them; 0 for no points.
 double EstimatePointSpacing2d(const std::vector<RyGePoint2d>& points);
 
+/// Drops those `neighbours` of `p`, nearest first, that follow another line beside its own, such as the other
+/// face of a thin wall. They all stay where no clear gap tells the two apart.
+void KeepOwnLine(const RyGePoint2d& p, std::vector<RyGePoint2d>& neighbours);
+
 /// A point of a curve, and the unit direction of the curve there.
 struct SmoothedPoint {
     RyGePoint2d position;
@@ -21,7 +25,8 @@ struct SmoothedPoint {
 std::optional<SmoothedPoint> MoveOntoCurve(const RyGePoint2d& p, const std::vector<RyGePoint2d>& neighbours);
 
 /// Moves each point onto the parabola that follows its 20 nearest neighbours. Points whose neighbours
-/// coincide with them are dropped.
-std::vector<RyGePoint2d> SmoothPoints2dMLS(const std::vector<RyGePoint2d>& points);
+/// coincide with them are dropped. With `tellLinesApart`, neighbours on another line beside its own
+/// don't count.
+std::vector<RyGePoint2d> SmoothPoints2dMLS(const std::vector<RyGePoint2d>& points, bool tellLinesApart);
 
 }  // namespace Norvane::Ko::detail

@@ -21,7 +21,7 @@ std::vector<std::vector<int>> PartsOfCluster(const std::vector<int>& cluster,
                                              const ProfileReconOption& option)
 {
     std::vector<std::vector<int>> parts =
-        SegmentProfileByDirection(clusterPoints, option.angle, option.minClusterSize).clusters;
+        SegmentProfileByDirection(clusterPoints, option.angle, option.minClusterSize, option.unify).clusters;
     for (std::vector<int>& part : parts) {
         for (int& i : part)
             i = cluster[i];
@@ -50,10 +50,14 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
     const auto isFinite = [](const RyGePoint2d& p) { return std::isfinite(p.x) && std::isfinite(p.y); };
     if (points.empty() || !std::all_of(points.begin(), points.end(), isFinite)) return ErrorCode::Failed;
     if (option.unify) UnifyPoints(points);
-    if (option.smooth) points = SmoothPoints2dMLS(points);
+    // Points that weren't thinned may lie in the rows of a grid, as those of a plane's rim do. These are no
+    // lines of their own.
+    const bool tellLinesApart = option.unify;
+    if (option.smooth) points = SmoothPoints2dMLS(points, tellLinesApart);
     smoothedPoints_ = frame.lift(points);
 
-    ProfileSegments segments = SegmentProfileByDirection(points, option.angle, option.minClusterSize);
+    ProfileSegments segments =
+        SegmentProfileByDirection(points, option.angle, option.minClusterSize, tellLinesApart);
     if (segments.normals.empty()) return ErrorCode::Failed;
     const double spacing = EstimatePointSpacing2d(points);
     std::vector<RyGePoint2d> clusterPoints;

@@ -7,6 +7,7 @@
 #include <numeric>
 #include <optional>
 
+#include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/core/fitting/CircleFit2d.h"
 #include "norvane/core/fitting/LineFit2d.h"
 #include "norvane/core/neighbours/KNNProducer.h"
@@ -63,10 +64,10 @@ public:
     {
     }
 
-    ProfileSegments segment(std::size_t minClusterSize)
+    ProfileSegments segment(std::size_t minClusterSize, bool tellLinesApart)
     {
         ProfileSegments result;
-        if (!estimateNormals()) return result;
+        if (!estimateNormals(tellLinesApart)) return result;
         setCornerCurvature();
 
         std::vector<int> seeds(points_.size());
@@ -85,7 +86,7 @@ public:
 
 private:
     /// False when no point has a normal. Points without one take no part.
-    bool estimateNormals()
+    bool estimateNormals(bool tellLinesApart)
     {
         index_.SetK(10);
         // Flatter circles are as good as lines.
@@ -98,6 +99,7 @@ private:
             neighbours.clear();
             for (std::size_t j : indices)
                 neighbours.push_back(points_[j]);
+            if (tellLinesApart) KeepOwnLine(points_[i], neighbours);
             curvatures_.push_back(std::max(CurvatureOf(neighbours), smallestCurvature));
             const std::optional<RyGeVector2d> normal = LocalNormal(points_[i], neighbours);
             normals_.push_back(normal.value_or(RyGeVector2d{}));
@@ -155,10 +157,10 @@ private:
 }  // namespace
 
 ProfileSegments SegmentProfileByDirection(const std::vector<RyGePoint2d>& points, double angleDegrees,
-                                          std::size_t minClusterSize)
+                                          std::size_t minClusterSize, bool tellLinesApart)
 {
     if (points.empty()) return {};
-    return DirectionGrower(points, angleDegrees).segment(minClusterSize);
+    return DirectionGrower(points, angleDegrees).segment(minClusterSize, tellLinesApart);
 }
 
 }  // namespace Norvane::Ko::detail

@@ -18,8 +18,9 @@ struct ProfileSegments {
 /// Grows clusters from the straightest points on, over neighbours whose normals differ by at most
 /// `angleDegrees` and which follow one another along the profile. The most curved points, a twentieth, end
 /// the growth: they mark the corners. Clusters of fewer than `minClusterSize` points are dropped. No normals
-/// when no point has a direction.
+/// when no point has a direction. With `tellLinesApart`, neighbours on another line beside its own don't
+/// count for the direction of a point.
 ProfileSegments SegmentProfileByDirection(const std::vector<RyGePoint2d>& points, double angleDegrees,
-                                          std::size_t minClusterSize);
+                                          std::size_t minClusterSize, bool tellLinesApart);
 
 }  // namespace Norvane::Ko::detail

@@ -75,6 +75,18 @@ TEST(ProfileRegularizer, ClosingAChainKeepsItsFirstCorner)
     }
 }
 
+TEST(ProfileRegularizer, FacesOfAThinWallStayApart)
+{
+    CurveList curves = List(Line({0, 0}, {4, 0}), Line({3.98, 0.08}, {0.01, 0.08}));
+    EXPECT_LE(GapAfterJoining(curves), 1e-9);
+    ASSERT_EQ(curves.size(), 4u);
+    for (const std::size_t face : {0, 1}) {
+        EXPECT_NEAR(curves[face]->StartPoint().y, 0.08 * static_cast<double>(face), 1e-9);
+        EXPECT_NEAR(curves[face]->EndPoint().y, 0.08 * static_cast<double>(face), 1e-9);
+        EXPECT_GE(curves[face]->Length(), 3.9);
+    }
+}
+
 TEST(ProfileRegularizer, LineMeetsArc)
 {
     CurveList curves = List(Line({-2, 0}, {-1.03, 0}), Arc({0, 0}, 1, pi / 2, pi - 0.02));

@@ -180,6 +180,33 @@ TEST(Profiles, AreTheSameInEveryUnit)
     }
 }
 
+TEST(Profiles, TellTheFacesOfThinWallsApart)
+{
+    const std::vector<RyGePoint2d> wall = {{0, 0}, {4, 0}, {4, 0.12}, {0, 0.12}};
+    for (const double noise : {0.0, 0.002, 0.005}) {
+        for (int turn = 0; turn < 6; ++turn) {
+            SCOPED_TRACE(testing::Message() << "noise " << noise << ", turned by " << turn * 30);
+            const double angle = turn * pi / 6;
+            ProfileReconstructResult result;
+            ASSERT_EQ(ProfileReconstruct(Outline(0.03, noise).polygon(wall).rotated(angle), identity, {}, {},
+                                         result, nullptr),
+                      ErrorCode::Success);
+            int faces = 0;
+            for (const CurveRecord2d& c : result.curves) {
+                const auto height = [&](double x, double y) {
+                    return std::cos(angle) * y - std::sin(angle) * x;
+                };
+                if (std::hypot(c.d2 - c.d0, c.d3 - c.d1) < 3.0) continue;
+                ++faces;
+                const double first = height(c.d0, c.d1), last = height(c.d2, c.d3);
+                EXPECT_NEAR(std::abs(first - 0.06), 0.06, 0.01);
+                EXPECT_NEAR(first, last, 0.01);
+            }
+            EXPECT_EQ(faces, 2);
+        }
+    }
+}
+
 TEST(Profiles, PointsInSpaceGiveTheSameCurves)
 {
     const std::vector<Point2d> section =
