@@ -103,7 +103,7 @@ std::vector<RyGePoint2d> SmoothPoints2dMLS(const std::vector<RyGePoint2d>& point
 {
     constexpr std::size_t neighbourCount = 20;
     if (points.empty()) return {};
-    const double smallestReach = 1e-7 * DiagonalAround(points);
+    const double smallestReach = 1e-12 * DiagonalAround(points);
     KNNProducer index(&points);
     index.SetK(neighbourCount);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "norvane/Algorithm/plane/CellRaster.h"
 #include "norvane/Algorithm/profile/CurveFitting2D.h"
 #include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/Algorithm/profile/ProfileRegularizer.h"
@@ -13,6 +14,17 @@ using namespace Norvane::Ko;
 using namespace Norvane::Ko::detail;
 
 namespace {
+
+/// Where every point was taken a dozen times, the neighbours of each lie at its own place.
+std::vector<RyGePoint2d> WithoutRepetitions(std::vector<RyGePoint2d> points)
+{
+    std::ranges::sort(points, [](const RyGePoint2d& a, const RyGePoint2d& b) {
+        return std::pair(a.x, a.y) < std::pair(b.x, b.y);
+    });
+    const auto repeated = std::ranges::unique(points);
+    points.erase(repeated.begin(), repeated.end());
+    return points;
+}
 
 /// The parts of a stretch of which no line or arc follows the points. It runs around a corner that went
 /// unnoticed beside sharper ones and that stands out when the stretch is looked at alone.
@@ -100,25 +112,31 @@ bool ProfileReconHandler::UnifyPoints(std::vector<RyGePoint2d>& points)
     constexpr double maxCells = 1e6;
     if (points.size() < 2) return false;
     double cellSize = EstimatePointSpacing2d(points) / 5.0;
+    if (cellSize == 0.0) cellSize = EstimatePointSpacing2d(WithoutRepetitions(points)) / 5.0;
     if (!(cellSize > 0.0 && std::isfinite(cellSize))) return false;
 
-    const auto [left, right] = std::ranges::minmax(points, {}, &RyGePoint2d::x);
-    const auto [bottom, top] = std::ranges::minmax(points, {}, &RyGePoint2d::y);
-    const RyGePoint2d corner = {left.x, bottom.y};
-    const RyGeVector2d extent = {right.x - left.x, top.y - bottom.y};
-    const auto cellsAlong = [&](double length) { return std::floor(length / cellSize + 1.0); };
-    while (cellsAlong(extent.x) * cellsAlong(extent.y) >= maxCells)
+    std::vector<double> x(points.size()), y(points.size());
+    std::ranges::transform(points, x.begin(), &RyGePoint2d::x);
+    std::ranges::transform(points, y.begin(), &RyGePoint2d::y);
+    CellAxis columnsOf(x), rowsOf(y);
+    const auto cellCount = [&] { return columnsOf.divide(cellSize, 0) * rowsOf.divide(cellSize, 0); };
+    if (cellCount() >= maxCells) {
+        // A stray point far away must not coarsen the others.
+        columnsOf.leaveOutGaps(x, cellSize);
+        rowsOf.leaveOutGaps(y, cellSize);
+    }
+    while (cellCount() >= maxCells)
         cellSize *= 1.5;
 
     struct Cell {
         RyGeVector2d sum;
         int count = 0;
     };
-    const auto columns = static_cast<std::size_t>(cellsAlong(extent.x));
-    std::vector<Cell> cells(columns * static_cast<std::size_t>(cellsAlong(extent.y)));
+    const auto columns = static_cast<std::size_t>(columnsOf.divide(cellSize, 0));
+    std::vector<Cell> cells(static_cast<std::size_t>(cellCount()));
     for (const RyGePoint2d& p : points) {
-        const auto column = static_cast<std::size_t>((p.x - corner.x) / cellSize);
-        const auto row = static_cast<std::size_t>((p.y - corner.y) / cellSize);
+        const auto column = static_cast<std::size_t>(columnsOf.cellOf(p.x).first);
+        const auto row = static_cast<std::size_t>(rowsOf.cellOf(p.y).first);
         Cell& cell = cells[row * columns + column];
         cell.sum += p.asVector();
         ++cell.count;

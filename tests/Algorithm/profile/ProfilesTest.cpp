@@ -207,6 +207,34 @@ TEST(Profiles, TellTheFacesOfThinWallsApart)
     }
 }
 
+TEST(Profiles, StrayPointsFarAwayChangeNothing)
+{
+    const std::vector<RyGePoint2d> room = {{0, 0}, {8, 0}, {8, 6}, {0, 6}};
+    const std::vector<Point2d> section = Outline(28.0 / 15000, 0.001).polygon(room).rotated(0.0);
+    for (const double distance : {100.0, 1e3, 1e5, 1e6}) {
+        SCOPED_TRACE(distance);
+        std::vector<Point2d> points = section;
+        points.push_back({distance, 0.8 * distance});
+        ProfileReconstructResult result;
+        ASSERT_EQ(ProfileReconstruct(points, identity, {}, {}, result, nullptr), ErrorCode::Success);
+        EXPECT_EQ(result.curves.size(), 4u);
+        ExpectCorners(result.curves, room, 0.0, 0.01);
+    }
+}
+
+TEST(Profiles, PointsMayComeManyTimes)
+{
+    const std::vector<RyGePoint2d> rectangle = {{0, 0}, {4, 0}, {4, 3}, {0, 3}};
+    const std::vector<Point2d> section = Outline(0.01, 0.001).polygon(rectangle).rotated(0.0);
+    std::vector<Point2d> points;
+    for (int i = 0; i < 12; ++i)
+        points.insert(points.end(), section.begin(), section.end());
+    ProfileReconstructResult result;
+    ASSERT_EQ(ProfileReconstruct(points, identity, {}, {}, result, nullptr), ErrorCode::Success);
+    EXPECT_EQ(result.curves.size(), 4u);
+    ExpectCorners(result.curves, rectangle, 0.0, 0.01);
+}
+
 TEST(Profiles, PointsInSpaceGiveTheSameCurves)
 {
     const std::vector<Point2d> section =
