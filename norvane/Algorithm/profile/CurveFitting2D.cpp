@@ -25,28 +25,20 @@ double ScoreOf(const PrimitiveCurve& curve, std::span<const RyGePoint2d> points,
     return 1.0 / (0.99 * mean + 0.01 * largest);
 }
 
-/// Arcs of a larger radius are flat over the extent of the points.
-double LargestArcRadius(std::span<const RyGePoint2d> points)
-{
-    constexpr double diagonals = 2.5;
-    return diagonals * DiagonalAround(points);
-}
-
 }  // namespace
 
 std::unique_ptr<PrimitiveCurve> FitCurve2d(std::span<const RyGePoint2d> points, double tolerance)
 {
-    // An arc has one number more to follow the points with, and smoothing bows the ends of short sides.
-    constexpr double advantage = 3.0;
     std::unique_ptr<PrimitiveCurve> best;
     double scoreToBeat = 0.0;
     if (std::unique_ptr<LinePrimitive> line = LinePrimitive::LSFit(points)) {
         const double score = ScoreOf(*line, points, tolerance);
         if (score > 0.0) best = std::move(line);
-        scoreToBeat = advantage * score;
+        scoreToBeat = arcAdvantage * score;
     }
     std::unique_ptr<ArcPrimitive> arc = ArcPrimitive::LSFit(points);
-    if (arc && arc->Radius() <= LargestArcRadius(points) && ScoreOf(*arc, points, tolerance) > scoreToBeat)
+    if (arc && arc->Radius() <= largestArcRadius * DiagonalAround(points) &&
+        ScoreOf(*arc, points, tolerance) > scoreToBeat)
         best = std::move(arc);
     return best;
 }

@@ -8,6 +8,7 @@
 #include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/Algorithm/profile/ProfileRegularizer.h"
 #include "norvane/Algorithm/profile/ProfileSegments.h"
+#include "norvane/Algorithm/profile/ProfileSplit.h"
 #include "norvane/core/fitting/PlaneFit.h"
 
 using namespace Norvane::Ko;
@@ -26,19 +27,44 @@ std::vector<RyGePoint2d> WithoutRepetitions(std::vector<RyGePoint2d> points)
     return points;
 }
 
-/// The parts of a stretch of which no line or arc follows the points. It runs around a corner that went
-/// unnoticed beside sharper ones and that stands out when the stretch is looked at alone.
-std::vector<std::vector<int>> PartsOfCluster(const std::vector<int>& cluster,
-                                             const std::vector<RyGePoint2d>& clusterPoints,
-                                             const ProfileReconOption& option)
+/// Whether the points lie on average nearer to the curve than to one another.
+bool FollowsClosely(const PrimitiveCurve* curve, const std::vector<RyGePoint2d>& points, double spacing)
 {
-    std::vector<std::vector<int>> parts =
-        SegmentProfileByDirection(clusterPoints, option.angle, option.minClusterSize, option.unify).clusters;
-    for (std::vector<int>& part : parts) {
-        for (int& i : part)
-            i = cluster[i];
+    if (curve == nullptr) return false;
+    // The spacing is a mean over ten neighbours, and some three times as far as the next point.
+    constexpr double nextPoint = 0.25;
+    double sum = 0.0;
+    for (const RyGePoint2d& p : points)
+        sum += std::abs(curve->Distance(p));
+    return sum <= nextPoint * spacing * static_cast<double>(points.size());
+}
+
+std::vector<RyGePoint2d> PointsOf(const std::vector<int>& cluster, const std::vector<RyGePoint2d>& points)
+{
+    std::vector<RyGePoint2d> result;
+    for (const int i : cluster)
+        result.push_back(points[i]);
+    return result;
+}
+
+/// The clusters, split where no single line or arc follows them.
+std::vector<std::vector<int>> ClustersOfOneCurve(const ProfileSegments& segments,
+                                                 const std::vector<RyGePoint2d>& points, double spacing,
+                                                 std::size_t minClusterSize)
+{
+    std::vector<std::vector<int>> result;
+    for (const std::vector<int>& cluster : segments.clusters) {
+        const std::vector<RyGePoint2d> clusterPoints = PointsOf(cluster, points);
+        if (FollowsClosely(FitCurve2d(clusterPoints, spacing).get(), clusterPoints, spacing)) {
+            result.push_back(cluster);
+        } else {
+            // A curve may be off by this much on average.
+            std::ranges::move(SplitWhereCurvatureChanges(cluster, points, segments.places, 2.0 * spacing),
+                              std::back_inserter(result));
+        }
     }
-    return parts;
+    std::erase_if(result, [&](const std::vector<int>& cluster) { return cluster.size() < minClusterSize; });
+    return result;
 }
 
 }  // namespace
@@ -68,25 +94,16 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
     if (option.smooth) points = SmoothPoints2dMLS(points, tellLinesApart);
     smoothedPoints_ = frame.lift(points);
 
-    ProfileSegments segments =
+    const ProfileSegments segments =
         SegmentProfileByDirection(points, option.angle, option.minClusterSize, tellLinesApart);
     if (segments.normals.empty()) return ErrorCode::Failed;
     const double spacing = EstimatePointSpacing2d(points);
-    std::vector<RyGePoint2d> clusterPoints;
-    for (std::size_t k = 0; k < segments.clusters.size(); ++k) {
-        const std::vector<int> cluster = segments.clusters[k];
-        clusterPoints.clear();
-        for (int i : cluster)
-            clusterPoints.push_back(points[i]);
-        if (auto curve = FitCurve2d(clusterPoints, spacing)) {
-            curves_.push_back(std::move(curve));
-        } else if (const auto parts = PartsOfCluster(cluster, clusterPoints, option); parts.size() > 1) {
-            segments.clusters.insert(segments.clusters.end(), parts.begin(), parts.end());
-            continue;
-        }
+    for (const std::vector<int>& cluster :
+         ClustersOfOneCurve(segments, points, spacing, option.minClusterSize)) {
+        if (auto curve = FitCurve2d(PointsOf(cluster, points), spacing)) curves_.push_back(std::move(curve));
         std::vector<RyGePoint3d>& lifted = clusters_.emplace_back();
         std::vector<RyGeVector3d>& normals = pointNormals_.emplace_back();
-        for (int i : cluster) {
+        for (const int i : cluster) {
             lifted.push_back(smoothedPoints_[i]);
             const RyGeVector2d& n = segments.normals[i];
             normals.push_back((n.x * frame.u + n.y * frame.v).normalized());

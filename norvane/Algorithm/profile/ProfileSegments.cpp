@@ -60,7 +60,9 @@ public:
         : points_(points),
           index_(&points),
           minNormalAgreement_(std::cos(angleDegrees * std::numbers::pi / 180.0)),
-          visited_(points.size(), false)
+          visited_(points.size(), false),
+          directions_(points.size()),
+          places_(points.size(), 0.0)
     {
     }
 
@@ -81,6 +83,7 @@ public:
             if (cluster.size() >= minClusterSize) result.clusters.push_back(std::move(cluster));
         }
         result.normals = std::move(normals_);
+        result.places = std::move(places_);
         return result;
     }
 
@@ -122,13 +125,16 @@ private:
         std::vector<int> cluster = {seed};
         std::vector<std::size_t> neighbours;
         visited_[seed] = true;
+        directions_[seed] = {-normals_[seed].y, normals_[seed].x};
         for (std::size_t next = 0; next < cluster.size(); ++next) {
             const int i = cluster[next];
             index_.ProduceKNN(static_cast<std::size_t>(i), neighbours, false);
             for (std::size_t j : neighbours) {
                 if (visited_[j] || !continues(i, j)) continue;
                 visited_[j] = true;
-                if (curvatures_[j] < cornerCurvature_) cluster.push_back(static_cast<int>(j));
+                if (curvatures_[j] >= cornerCurvature_) continue;
+                follow(i, j);
+                cluster.push_back(static_cast<int>(j));
             }
         }
         return cluster;
@@ -145,6 +151,14 @@ private:
                std::abs(normals_[j].dotProduct(step)) < sin10Degrees;
     }
 
+    /// Notes where the piece passes point `j`, which it reached from point `i`, and which way it runs there.
+    void follow(std::size_t i, std::size_t j)
+    {
+        const RyGeVector2d direction = {-normals_[j].y, normals_[j].x};
+        directions_[j] = direction.dotProduct(directions_[i]) < 0.0 ? -1.0 * direction : direction;
+        places_[j] = places_[i] + (points_[j] - points_[i]).dotProduct(directions_[i]);
+    }
+
     const std::vector<RyGePoint2d>& points_;
     KNNProducer index_;
     double minNormalAgreement_;
@@ -152,6 +166,8 @@ private:
     std::vector<RyGeVector2d> normals_;
     std::vector<double> curvatures_;
     std::vector<bool> visited_;
+    std::vector<RyGeVector2d> directions_;
+    std::vector<double> places_;
 };
 
 }  // namespace

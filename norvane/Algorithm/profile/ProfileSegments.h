@@ -13,6 +13,8 @@ struct ProfileSegments {
     std::vector<RyGeVector2d> normals;
     /// Indices of the points that belong to one smooth piece.
     std::vector<std::vector<int>> clusters;
+    /// How far along its piece each point lies from the one that the piece grew from; negative on one side.
+    std::vector<double> places;
 };
 
 /// Grows clusters from the straightest points on, over neighbours whose normals differ by at most

@@ -72,6 +72,11 @@ bool FitCircleToMoments(const CircleMoments& m, RyGeVector2d& centre, double& ra
     return true;
 }
 
+double SquaredDistanceFromCircle(const CircleMoments& moments)
+{
+    return SmallestRoot(moments);
+}
+
 bool FitCircle2d(std::span<const RyGePoint2d> points, RyGePoint2d& centre, double& radius)
 {
     if (points.size() < 3) return false;

@@ -16,5 +16,8 @@ struct CircleMoments {
     double xx = 0.0, yy = 0.0, xy = 0.0, xz = 0.0, yz = 0.0, zz = 0.0;
 };
 bool FitCircleToMoments(const CircleMoments& moments, RyGeVector2d& centre, double& radius);
+/// The mean squared distance of the points from that circle, or from a line where they follow none. No more
+/// than an estimate when they lie far off.
+double SquaredDistanceFromCircle(const CircleMoments& moments);
 
 }  // namespace Norvane::Ko::detail

@@ -43,6 +43,27 @@ public:
         }
         return *this;
     }
+    /// A rectangle with its lower left corner at the origin.
+    Outline& roundedRectangle(double width, double height, double radius)
+    {
+        const double right = width - radius, top = height - radius;
+        return line({radius, 0}, {right, 0})
+            .arc({right, radius}, radius, -pi / 2, 0)
+            .line({width, radius}, {width, top})
+            .arc({right, top}, radius, 0, pi / 2)
+            .line({right, height}, {radius, height})
+            .arc({radius, top}, radius, pi / 2, pi)
+            .line({0, top}, {0, radius})
+            .arc({radius, radius}, radius, pi, 1.5 * pi);
+    }
+    Outline& ellipse(double a, double b)
+    {
+        for (double angle = 0.0; angle < 2.0 * pi;) {
+            add({a * std::cos(angle), b * std::sin(angle)});
+            angle += spacing_ / std::hypot(a * std::sin(angle), b * std::cos(angle));
+        }
+        return *this;
+    }
     std::vector<Point2d> rotated(double angle) const
     {
         std::vector<Point2d> result;
@@ -177,6 +198,93 @@ TEST(Profiles, AreTheSameInEveryUnit)
                 EXPECT_NEAR(result.curves[i].d1 / unit, inMetres.curves[i].d1, 1e-6);
             }
         }
+    }
+}
+
+/// Points along the curves, `step` apart.
+std::vector<RyGePoint2d> PointsAlong(const std::vector<CurveRecord2d>& curves, double step)
+{
+    std::vector<RyGePoint2d> points;
+    for (const CurveRecord2d& c : curves) {
+        const bool isLine = c.kind == CurveRecord2d::line;
+        const double from = c.flag ? c.d2 : c.d3, to = c.flag ? c.d3 : c.d2;
+        const double sweep = to < from ? to - from + 2.0 * pi : to - from;
+        const double length = isLine ? std::hypot(c.d2 - c.d0, c.d3 - c.d1) : c.d4 * sweep;
+        for (double at = 0.0; at < length; at += step) {
+            const double share = at / length, angle = from + share * sweep;
+            if (isLine) {
+                points.push_back({c.d0 + share * (c.d2 - c.d0), c.d1 + share * (c.d3 - c.d1)});
+            } else {
+                points.push_back({c.d0 + c.d4 * std::cos(angle), c.d1 + c.d4 * std::sin(angle)});
+            }
+        }
+    }
+    return points;
+}
+
+/// The share of `points` that lie within `distance` of one of the others.
+double ShareNear(const std::vector<RyGePoint2d>& points, const std::vector<RyGePoint2d>& others,
+                 double distance)
+{
+    const auto isNear = [&](const RyGePoint2d& p) {
+        return std::ranges::any_of(others, [&](const RyGePoint2d& q) { return p.distanceTo(q) <= distance; });
+    };
+    return static_cast<double>(std::ranges::count_if(points, isNear)) / static_cast<double>(points.size());
+}
+
+TEST(Profiles, FollowSmoothOutlinesAllTheWayRound)
+{
+    struct Case {
+        const char* what;
+        double spacing;
+        Outline& (*draw)(Outline&);
+    };
+    const Case cases[] = {
+        {"corners of 5 cm", 0.01, [](Outline& o) -> Outline& { return o.roundedRectangle(1, 0.6, 0.05); }},
+        {"corners of 30 cm", 0.01, [](Outline& o) -> Outline& { return o.roundedRectangle(4, 3, 0.3); }},
+        {"corners of 1 m", 0.01, [](Outline& o) -> Outline& { return o.roundedRectangle(4, 3, 1); }},
+        {"corners of 2 m", 0.02, [](Outline& o) -> Outline& { return o.roundedRectangle(12, 5, 2); }},
+        {"slot", 0.01, [](Outline& o) -> Outline& { return o.roundedRectangle(3, 0.8, 0.4); }},
+        {"short slot", 0.02, [](Outline& o) -> Outline& { return o.roundedRectangle(5, 4, 2); }},
+        {"oval", 0.01, [](Outline& o) -> Outline& { return o.ellipse(1, 0.6); }},
+        {"flat oval", 0.02, [](Outline& o) -> Outline& { return o.ellipse(3, 1.2); }},
+    };
+    for (const Case& c : cases) {
+        for (const double noise : {0.0, 0.05, 0.2}) {
+            for (const double unit : {1.0, 1000.0}) {
+                SCOPED_TRACE(testing::Message() << c.what << ", noise " << noise << ", unit " << unit);
+                const double spacing = unit * c.spacing, angle = 7.0 * noise;
+                const auto pointsWith = [&](double deviation) {
+                    Outline outline(c.spacing, deviation * c.spacing);
+                    std::vector<Point2d> points = c.draw(outline).rotated(angle);
+                    for (Point2d& p : points)
+                        p = {unit * p.x, unit * p.y};
+                    return points;
+                };
+                ProfileReconstructResult result;
+                ASSERT_EQ(ProfileReconstruct(pointsWith(noise), identity, {}, {}, result, nullptr),
+                          ErrorCode::Success);
+                std::vector<RyGePoint2d> outline;
+                for (const Point2d& p : pointsWith(0.0))
+                    outline.push_back(ToRyGePoint2d(p));
+                const std::vector<RyGePoint2d> drawn = PointsAlong(result.curves, spacing);
+                EXPECT_GE(ShareNear(outline, drawn, 3.0 * spacing), 0.95);
+                EXPECT_GE(ShareNear(drawn, outline, 3.0 * spacing), 0.95);
+            }
+        }
+    }
+}
+
+TEST(Profiles, RoundedCornersBecomeArcsOfTheirRadius)
+{
+    ProfileReconstructResult result;
+    ASSERT_EQ(ProfileReconstruct(Outline(0.005, 0.001).roundedRectangle(4, 3, 0.5).rotated(0.4), identity, {},
+                                 {}, result, nullptr),
+              ErrorCode::Success);
+    EXPECT_EQ(Count(result.curves).arcs, 4);
+    for (const CurveRecord2d& curve : result.curves) {
+        const double radius = curve.kind == CurveRecord2d::arc ? curve.d4 : 0.5;
+        EXPECT_NEAR(radius, 0.5, 0.02);
     }
 }
 
