@@ -57,6 +57,24 @@ std::optional<CurvePointPair> IntersectExtendedCurves(const RyGeImpCurve3d& a, c
 
 }  // namespace Norvane::Ko::detail
 
+namespace {
+
+/// Lets the records of `ends` stand for whatever was found at the same places.
+void AddMeetingsOfEnds(const IntersectionRecordList& ends, IntersectionRecordList& list, const RyGeTol& tol)
+{
+    for (int i = 0; i < ends.recordCount(); ++i) {
+        const IntersectionRecord end = ends.getRecord(i);
+        RyGeTol samePlace = TolNear(end.point, end.point, tol);
+        samePlace.pointTol *= 4.0;
+        for (int k = list.recordCount() - 1; k >= 0; --k) {
+            if (list.getRecord(k).point.isEqualTo(end.point, samePlace)) list.removeAt(k);
+        }
+        list.append(end);
+    }
+}
+
+}  // namespace
+
 bool RyGeImpCurve3d::getIntersectionsWithCurve(const RyGeImpCurve3d& other, const RyGeVector3d& normal,
                                                IntersectionRecordList& list, const RyGeTol& tol) const
 {
@@ -67,8 +85,13 @@ bool RyGeImpCurve3d::getIntersectionsWithCurve(const RyGeImpCurve3d& other, cons
         list.setSwapFlag(false);
         return isFound;
     }
-    return FindCurveOverlaps(*this, other, list, tol) ||
-           IntersectCurvesGeneric(*this, getInterval(), other, other.getInterval(), normal, list, tol);
+    FindCurveOverlaps(*this, other, list, tol);
+    if (list.overlapCount() > 0) return true;
+    // Parts of one curve that only meet end to end can also cross.
+    const IntersectionRecordList ends = list;
+    IntersectCurvesGeneric(*this, getInterval(), other, other.getInterval(), normal, list, tol);
+    AddMeetingsOfEnds(ends, list, tol);
+    return !list.isEmpty();
 }
 
 bool RyGeImpCurve3d::getSelfIntersections(const RyGeInterval& first, const RyGeInterval& second,

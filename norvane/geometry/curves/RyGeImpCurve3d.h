@@ -233,7 +233,8 @@ public:
                                       const RyGeVector3d& normal, IntersectionRecordList& list,
                                       const RyGeTol& tol = RyGeDefaultTol) const;
     /// Where the offset of the curve by `distance` meets itself, in parameters of the curve. The sides of a
-    /// polyline or of a composite curve are moved one by one: what would join them at the corners isn't asked.
+    /// polyline or of a composite curve are moved one by one: what would join them at the corners isn't
+    /// asked.
     virtual bool getOffsetSelfIntersections(double distance, const RyGeVector3d& normal,
                                             IntersectionRecordList& list,
                                             const RyGeTol& tol = RyGeDefaultTol) const;

@@ -100,9 +100,10 @@ std::optional<OffsetOutline> OutlineOfClosedCurve(const RyGeImpCurve3d& curve, d
 constexpr double slight = 1e-6;
 
 /// Where the outline crosses itself twice at nearly the same point, a speck of it can stay in between.
-bool IsSpeck(const RyGeImpCurve3d& curve, double distance)
+bool IsSpeck(const RyGeImpCurve3d& curve, double distance, const RyGeTol& tol)
 {
-    return !(RyGeCurveLength(curve) > slight * distance);
+    constexpr double flattest = 1e-4;  // radians between ways of which the crossing is found for sure
+    return !(RyGeCurveLength(curve) > std::max(slight * distance, tol.pointTol / flattest));
 }
 
 /// Whether a curve comes nearer to the original one than the distance. Three places tell, unless the original
@@ -126,7 +127,7 @@ bool ComesTooNear(const RyGeImpCurve3d& curve, const RyGeImpCurve3d& original, b
 bool RemoveWrongCurves(std::vector<Curve>& curves, const RyGeImpCurve3d& original, bool crossesItself,
                        double distance, const RyGeTol& tol)
 {
-    std::erase_if(curves, [&](const Curve& curve) { return IsSpeck(*curve, distance); });
+    std::erase_if(curves, [&](const Curve& curve) { return IsSpeck(*curve, distance, tol); });
     return std::erase_if(curves, [&](const Curve& curve) {
                return ComesTooNear(*curve, original, crossesItself, distance, tol);
            }) > 0;

@@ -108,6 +108,17 @@ TEST(CurveIntersection, ALoopCrossesItself)
     EXPECT_NEAR(list.getRecord(0).paramThis, -1.0, 1e-10);
     EXPECT_NEAR(list.getRecord(0).paramOther, 1.0, 1e-10);
     EXPECT_FALSE(FindOffsetSelfIntersections(loop, {-0.9, 1.5}, up, list, RyGeDefaultTol));
+
+    // Its halves meet end to end, which isn't all.
+    RyGeImpNurbCurve3d before = loop, behind = loop;
+    before.setInterval({-1.5, 0.0});
+    behind.setInterval({0.0, 1.5});
+    ASSERT_TRUE(before.getIntersectionsWithCurve(behind, up, list));
+    ASSERT_EQ(list.recordCount(), 2);
+    EXPECT_NEAR(list.getRecord(0).paramThis, -1.0, 1e-10);
+    EXPECT_NEAR(list.getRecord(0).paramOther, 1.0, 1e-10);
+    EXPECT_EQ(list.getRecord(1).codeThis, IntersectionCode::stretchEnd);
+    EXPECT_LT(list.getRecord(1).point.distanceTo({-1, 0, 0}), 1e-10);
 }
 
 /// Crossings of two chains of chords.

@@ -257,6 +257,38 @@ TEST(JoinedOffsets, KeepTheirDistanceFromCurvesThatCrossThemselves)
     }
 }
 
+TEST(JoinedOffsets, ContoursInStepsAreThoseMadeAtOnce)
+{
+    using Curves = std::vector<std::unique_ptr<RyGeImpCurve3d>>;
+    const auto lengthOf = [](const Curves& curves) {
+        double sum = 0;
+        for (const auto& curve : curves)
+            sum += RyGeCurveLength(*curve);
+        return sum;
+    };
+    for (const RyGeVector3d& place : {RyGeVector3d{}, RyGeVector3d{500000, 5200000, 300}}) {
+        RandomOutlines next{std::mt19937(5)};
+        for (int i = 0; i < 41; ++i) {
+            SCOPED_TRACE(testing::Message() << "outline " << i << " at " << place.y);
+            Curves contours;
+            contours.push_back(next.spline(true));
+            contours[0]->translateBy(place);
+            const double distance = (i % 2 ? 1 : -1) * next.between(0.2, 1.5);
+            const Curves atOnce = contours[0]->getJoinedOffsetCurves(distance, up);
+            for (int step = 0; step < 5; ++step) {
+                Curves more;
+                for (const auto& contour : contours) {
+                    for (auto& curve : contour->getJoinedOffsetCurves(distance / 5, up))
+                        more.push_back(std::move(curve));
+                }
+                contours = std::move(more);
+            }
+            EXPECT_EQ(contours.size(), atOnce.size());
+            EXPECT_NEAR(lengthOf(contours), lengthOf(atOnce), 1e-4);
+        }
+    }
+}
+
 TEST(JoinedOffsets, OutliveTheCurve)
 {
     for (const bool withCorners : {false, true}) {
