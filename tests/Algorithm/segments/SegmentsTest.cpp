@@ -146,5 +146,30 @@ TEST(Segments, TheDomeOfATankIsApartFromItsWallInEveryUnit)
     }
 }
 
+TEST(Segments, PointsThatCrowdNearTheScannerStayWithTheirSurface)
+{
+    Scene scene(0.1);
+    scene.addCylinder({0, 0, 0}, {0, 0, 5}, 2.0);
+    scene.addSphere({0, 0, 5}, 2.0);
+    std::vector<Point3d> points = scene.hostPoints();
+    std::erase_if(points, [](const Point3d& p) { return std::hypot(p.x, p.y) < 1.9999 && p.z < 5.0; });
+    constexpr int crowd = 30000;
+    for (int i = 0; i < crowd; ++i) {
+        const double angle = 0.001 * (i % 300);
+        points.push_back({2.0 * std::cos(angle), 2.0 * std::sin(angle), 1.0 + 0.004 * (i / 300)});
+    }
+    TestData data(points);
+    NewData segments;
+    ASSERT_EQ(SegmentPoints_Diff(data.handle, defaultSegmentOption(), segments.handles, nullptr),
+              ErrorCode::Success);
+    ASSERT_EQ(segments.handles.size(), 1U);
+    int found = 0;
+    for (std::size_t i = 0; i < segments.handles[0].size(); ++i) {
+        const Point3d p = segments.handles[0].pointAt(i);
+        found += p.x > 1.9 && p.z >= 1.0 && p.z < 1.4;
+    }
+    EXPECT_GE(found, crowd);
+}
+
 }  // namespace
 }  // namespace Norvane::Ko
