@@ -13,7 +13,7 @@ struct ProfileReconOption {
     bool unify = true;
     /// Move the points onto the curve that their neighbours follow.
     bool smooth = true;
-    /// Join the lines and arcs where they meet.
+    /// Join the lines and arcs where they meet, or nearly meet.
     bool regularize = true;
     /// Largest angle in degrees between the directions of neighbouring points of one piece.
     double angle = 10.0;
@@ -44,8 +44,14 @@ struct ProfileReconstructResult {
 /// space, `origin` the place of its point (0, 0): for `SliceResult::points2d` the first three numbers in the
 /// first three rows of `SliceResult::transform`, which are t[0], t[1], t[2], t[4], t[5], t[6], t[8], t[9] and
 /// t[10], and the point of the slice. Where points scatter by more than their spacing, a line breaks into
-/// many: `SliceType::Intersection` scatters them least. Failed, with `result` untouched, for fewer than two
-/// points; also Failed, with what was found until then, when the pieces couldn't be joined.
+/// many: `SliceType::Intersection`, which isn't the default, scatters them least.
+///
+/// With `regularize`, curves run on to the next end nearby, and straight connectors bridge what doesn't meet.
+/// Among furniture, where a section has many loose ends, this is guesswork: a third of what is drawn, or
+/// more, may have no point near it. Without it, each curve ends where its points do.
+///
+/// Failed, with `result` untouched, for fewer than two points; also Failed, with what was found until then,
+/// when the pieces couldn't be joined.
 NORVANE_API ErrorCode ProfileReconstruct(const std::vector<Point2d>& points, const double* frame,
                                          const Point3d& origin, ProfileReconOption option,
                                          ProfileReconstructResult& result, IProgressCallback* callback);

@@ -9,9 +9,11 @@ namespace Norvane::Ko {
 
 /// How the points near a slice plane become points on it.
 enum class SliceType {
-    /// Every point within a thin slab moves along the normal.
+    /// Every point within a thin slab moves along the normal. Surfaces that aren't perpendicular to the plane
+    /// become bands of points.
     Projection = 0,
-    /// Each point below the plane is joined with the nearest one above it; the joint's crossing counts.
+    /// Each point below the plane is joined with the nearest one above it; the joint's crossing counts. Gives
+    /// half as many points, which scatter least: use it for `ProfileReconstruct` where surfaces are inclined.
     Intersection = 1,
 };
 
