@@ -172,7 +172,8 @@ public:
     /// Neighbours come nearest first. With `includeSelf` false the nearest one, usually `q` itself, is left
     /// out.
     virtual bool getKNN(const Point3d& q, std::vector<std::size_t>& out, bool includeSelf) = 0;
-    /// The neighbours of point `i` without itself.
+    /// The neighbours of point `i` without itself. Where a scanner set its points so close along lines that
+    /// the nearest ones all lie in one, some are points on the next lines.
     virtual bool getKNNOfIndex(std::size_t i, std::vector<std::size_t>& out) = 0;
     /// All points within `radius` of point `i` without itself.
     virtual bool getRadiusNeighbours(std::size_t i, double radius, std::vector<std::size_t>& out) = 0;

@@ -104,7 +104,7 @@ ErrorCode JudgeEachPoint(PCDataDefault& data, std::span<PCPoint> records, Progre
     std::size_t done = 0;
     for (const std::size_t i : data.spatialOrder()) {
         if (ticker.tick(done++)) return ErrorCode::Cancelled;
-        data.getKNNOfIndex(i, neighbours);
+        data.getNearestOfIndex(i, neighbours);
         around.assign(1, ToRyGePoint3d(points[i]));
         for (const std::size_t j : neighbours)
             around.push_back(ToRyGePoint3d(points[j]));

@@ -12,6 +12,7 @@
 #include "norvane/core/fitting/PlaneFit.h"
 #include "norvane/core/neighbours/HostIndex.h"
 #include "norvane/core/neighbours/KNNProducer.h"
+#include "norvane/core/neighbours/PointTree.h"
 #include "norvane/core/orientation/NormalAdjuster.h"
 
 namespace Norvane::Ko {
@@ -162,6 +163,13 @@ bool PCDataDefault::getKNN(const Point3d& q, std::vector<std::size_t>& out, bool
 }
 
 bool PCDataDefault::getKNNOfIndex(std::size_t i, std::vector<std::size_t>& out)
+{
+    if (!getNearestOfIndex(i, out)) return false;
+    if (!onNextLines_.empty()) AddNextLines(onNextLines_[i], out);
+    return true;
+}
+
+bool PCDataDefault::getNearestOfIndex(std::size_t i, std::vector<std::size_t>& out)
 {
     return hasIndex() && index_->ProduceKNN(i, out, false);
 }
@@ -360,6 +368,87 @@ struct PCDataDefault::OrientationInput {
     NeighbourLists neighbours;
 };
 
+/// The neighbours of a point, nearest first, and the plane through them.
+struct PCDataDefault::Neighbourhood {
+    std::size_t point;
+    std::vector<std::size_t> neighbours;
+    PlaneFitRecord fit;
+    /// In which all of them lie, if any.
+    std::optional<ScanLine> line;
+};
+
+/// Fits planes to the neighbours of points, one part of the scan after the other: whether a scanner set its
+/// points in lines doesn't show at a single one.
+class PCDataDefault::PlaneFitter {
+public:
+    static constexpr std::size_t partSize = 1000;
+
+    PlaneFitter(PCDataDefault& data, bool plainPlaneFit)
+        : data_(data), plainPlaneFit_(plainPlaneFit), neighbourhoods_(partSize)
+    {
+    }
+
+    /// What was fitted since the last call of `beginPart`.
+    std::span<Neighbourhood> part() { return std::span(neighbourhoods_).first(count_); }
+    void beginPart() { count_ = 0; }
+    void fit(std::size_t i)
+    {
+        Neighbourhood& own = neighbourhoods_[count_++];
+        own.point = i;
+        own.neighbours.clear();
+        data_.getNearestOfIndex(i, own.neighbours);
+        CollectPoints(data_.points_, own.neighbours, around_);
+        own.line = LineThrough(ToRyGePoint3d(data_.points_[i]), around_);
+        fitPlane(own);
+    }
+
+    /// Where the part was taken in lines, fits the planes to the next lines as well, and notes what lies on
+    /// these. `onNextLines` holds nothing before the first such part.
+    void reachNextLines(std::vector<NeighboursOnNextLines>& onNextLines)
+    {
+        const std::size_t inLine =
+            std::ranges::count_if(part(), [](const Neighbourhood& own) { return own.line.has_value(); });
+        // The index of a host may search slowly.
+        if (!IsTakenInLines(inLine, count_) || data_.ownIndex() == nullptr) return;
+        onNextLines.resize(data_.size(), noNeighbours);
+        for (Neighbourhood& own : part()) {
+            if (own.line) onNextLines[own.point] = reachNextLines(own);
+        }
+    }
+
+private:
+    NeighboursOnNextLines reachNextLines(Neighbourhood& own)
+    {
+        const PointTree& tree = data_.ownIndex()->tree();
+        const std::vector<NextLines::PointBeside>& found = nextLines_.find(
+            *own.line,
+            [&](double radius, const auto& visit) { tree.forEachWithin(own.line->point, radius, visit); });
+        if (found.empty()) return noNeighbours;
+        CollectPoints(data_.points_, own.neighbours, around_);
+        for (const NextLines::PointBeside& point : found)
+            around_.push_back(point.position);
+        fitPlane(own);
+        return NearestOf(found);
+    }
+
+    void fitPlane(Neighbourhood& own) const
+    {
+        own.fit = {};
+        if (plainPlaneFit_) {
+            FitPlane(own.fit, around_.data(), around_.size());
+        } else {
+            FitPlaneRobust(own.fit, ToRyGePoint3d(data_.points_[own.point]), around_);
+        }
+    }
+
+    PCDataDefault& data_;
+    bool plainPlaneFit_;
+    std::vector<Neighbourhood> neighbourhoods_;
+    std::size_t count_ = 0;
+    std::vector<RyGePoint3d> around_;
+    NextLines nextLines_;
+};
+
 /// Fits a plane to so many neighbours of each point. Normals that exist already stay.
 ErrorCode PCDataDefault::estimateNormals(Progress& progress, bool orient, bool plainPlaneFit,
                                          std::size_t neighbourCount)
@@ -371,34 +460,34 @@ ErrorCode PCDataDefault::estimateNormals(Progress& progress, bool orient, bool p
     if (orient) orientation.emplace(order, k);
     std::vector<Vector3d> normals(size());
     std::vector<double> residuals(size());
+    std::vector<NeighboursOnNextLines> onNextLines;
     {
         std::optional<NeighbourCountScope> morePoints;
         if (neighbourCount != k) morePoints.emplace(*this, neighbourCount);
         Progress fitProgress;
         progress.createSubProgress(0.3, fitProgress);
         ProgressTicker ticker(fitProgress, size());
-        std::size_t done = 0;
-        std::vector<std::size_t> neighbours;
-        std::vector<RyGePoint3d> around;
-        for (const std::size_t i : order) {
-            if (ticker.tick(done++)) return ErrorCode::Cancelled;
-            neighbours.clear();
-            getKNNOfIndex(i, neighbours);
-            CollectPoints(points_, neighbours, around);
-            PlaneFitRecord fit;
-            if (plainPlaneFit) {
-                FitPlane(fit, around.data(), around.size());
-            } else {
-                FitPlaneRobust(fit, ToRyGePoint3d(points_[i]), around);
+        PlaneFitter planes(*this, plainPlaneFit);
+        for (std::size_t done = 0; done < size();) {
+            planes.beginPart();
+            for (const std::size_t end = std::min(done + planes.partSize, size()); done < end; ++done) {
+                if (ticker.tick(done)) return ErrorCode::Cancelled;
+                planes.fit(order[done]);
             }
-            normals[i] = ToVector3d(fit.normal);
-            residuals[i] = fit.residual;
-            neighbours.resize(std::min(neighbours.size(), k));
-            if (orient) orientation->add(fit, neighbours);
+            planes.reachNextLines(onNextLines);
+            for (Neighbourhood& own : planes.part()) {
+                normals[own.point] = ToVector3d(own.fit.normal);
+                residuals[own.point] = own.fit.residual;
+                if (!orient) continue;
+                own.neighbours.resize(std::min(own.neighbours.size(), k));
+                if (!onNextLines.empty()) AddNextLines(onNextLines[own.point], own.neighbours);
+                orientation->add(own.fit, own.neighbours);
+            }
         }
     }
     if (!hasNormals()) normals_ = std::move(normals);
     residuals_ = std::move(residuals);
+    onNextLines_ = std::move(onNextLines);
     return orient ? orientNormals(progress, *orientation) : ErrorCode::Success;
 }
 

@@ -12,6 +12,7 @@
 #include "norvane/core/data/DataBounds.h"
 #include "norvane/core/data/SurfaceNoise.h"
 #include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/neighbours/ScanLines.h"
 #include "norvane/core/progress/Progress.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
@@ -66,7 +67,11 @@ public:
     /// Whether the neighbours come from an index that the host made.
     bool hasHostIndex() const { return index_ != nullptr && ownIndex() == nullptr; }
     bool getKNN(const Point3d& q, std::vector<std::size_t>& out, bool includeSelf) override;
+    /// Where a scanner set its points so close along lines that all nearest neighbours lie in one, the
+    /// farthest give way to points on the next lines, once there are normals.
     bool getKNNOfIndex(std::size_t i, std::vector<std::size_t>& out) override;
+    /// The same without points on other lines than the nearest ones.
+    bool getNearestOfIndex(std::size_t i, std::vector<std::size_t>& out);
     bool getRadiusNeighbours(std::size_t i, double radius, std::vector<std::size_t>& out) override;
     std::size_t getNearestPointIndex(const Point3d& q) override;
     /// The indices of all points in the order in which queries about all of them run fastest.
@@ -118,6 +123,8 @@ private:
         std::array<float, 3> normal;
     };
     struct OrientationInput;
+    struct Neighbourhood;
+    class PlaneFitter;
 
     bool computeBounds();
     void setK(std::size_t k);
@@ -142,6 +149,8 @@ private:
     std::unique_ptr<KNNBase> index_;
     /// Whether the index answers `k_` neighbours.
     bool indexBuilt_ = false;
+    /// What `getKNNOfIndex` answers of the lines next to that of each point; nothing for other scans.
+    std::vector<detail::NeighboursOnNextLines> onNextLines_;
 
     detail::DataBounds bounds_;
     bool hasBounds_ = false;

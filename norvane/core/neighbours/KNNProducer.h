@@ -44,6 +44,9 @@ public:
     /// several times faster in this order than in any other.
     std::vector<std::size_t> spatialOrder() const;
 
+    /// For what else a tree can be asked.
+    const Norvane::Ko::detail::PointTree& tree() const { return *tree_; }
+
 private:
     explicit KNNProducer(std::unique_ptr<const Norvane::Ko::detail::PointTree> tree);
 

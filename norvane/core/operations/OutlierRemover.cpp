@@ -33,7 +33,7 @@ public:
     /// The neighbours of point `i`, until the next call.
     const std::vector<std::size_t>& of(std::size_t i)
     {
-        data_.getKNNOfIndex(i, list_);
+        data_.getNearestOfIndex(i, list_);
         return list_;
     }
     double distance(std::size_t i, std::size_t j) const

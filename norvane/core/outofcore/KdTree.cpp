@@ -74,8 +74,19 @@ ErrorCode KdTree::load(detail::File nodes, detail::File leaves)
 
 void KdTree::search(const Point3d& q, std::size_t k, std::vector<KdPoint>& out, bool withCoinciding)
 {
-    if (k == 0) return;
     limit_ = std::numeric_limits<double>::infinity();
+    searchNearest(q, k, out, withCoinciding);
+}
+
+void KdTree::searchWithin(const Point3d& q, double radius, std::size_t k, std::vector<KdPoint>& out)
+{
+    limit_ = radius * radius;
+    searchNearest(q, k, out, false);
+}
+
+void KdTree::searchNearest(const Point3d& q, std::size_t k, std::vector<KdPoint>& out, bool withCoinciding)
+{
+    if (k == 0) return;
     // The points of a small cloud are all in one leaf, without an inner node.
     const KdSplitNodeData* root = nodes_.find(firstRecord);
     const double distance = root == nullptr ? 0.0 : SquaredDistanceToBox(q, root->minimum, root->maximum);

@@ -77,6 +77,8 @@ public:
     /// Appends the `k` points nearest to `q`, nearest first. Those that coincide with `q` count only when
     /// `withCoinciding` says so.
     void search(const Point3d& q, std::size_t k, std::vector<KdPoint>& out, bool withCoinciding = false);
+    /// The same of the points that lie nearer than `radius`.
+    void searchWithin(const Point3d& q, double radius, std::size_t k, std::vector<KdPoint>& out);
 
     /// The leaves with all points, in the order of their numbers.
     const detail::BlockStream<KdLeafData>& getLeafStream() const { return leaves_.file; }
@@ -107,6 +109,8 @@ private:
         double distance = 0.0;
     };
 
+    /// Looks for points nearer than `limit_`.
+    void searchNearest(const Point3d& q, std::size_t k, std::vector<KdPoint>& out, bool withCoinciding);
     /// Adds the two children of a node to `pending_`, the one on the side of `q` last.
     void splitNode(const Subtree& subtree, const Point3d& q, bool withCoinciding);
     void searchLeaf(const NodeId& id, const Point3d& q, std::size_t k, bool withCoinciding);

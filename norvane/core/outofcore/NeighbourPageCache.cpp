@@ -1,6 +1,6 @@
 #include "norvane/core/outofcore/NeighbourPageCache.h"
 
-#include <algorithm>
+#include <utility>
 
 namespace Norvane::Ko::detail {
 
@@ -11,8 +11,10 @@ constexpr std::size_t pointsPerPage = BlockLayout<KdLeafData>().capacity() * KdL
 
 }  // namespace
 
-NeighbourPageCache::NeighbourPageCache(KdTree& tree, std::size_t pointCount)
-    : tree_(&tree), pages_((pointCount + pointsPerPage - 1) / pointsPerPage, pagesInMemory)
+NeighbourPageCache::NeighbourPageCache(KdTree& tree, std::vector<bool> inScanLine)
+    : neighbourhood_(tree),
+      inScanLine_(std::move(inScanLine)),
+      pages_((inScanLine_.size() + pointsPerPage - 1) / pointsPerPage, pagesInMemory)
 {
 }
 
@@ -25,10 +27,12 @@ void NeighbourPageCache::get(std::size_t i, const Point3d& position, std::vector
     if (page == nullptr) return;
     Neighbours& neighbours = (*page)[i % pointsPerPage];
     if (!neighbours.areKnown) {
-        found_.clear();
-        tree_->search(position, neighbourCount, found_);
-        for (const KdPoint& p : found_)
-            neighbours.numbers[neighbours.count++] = p.number;
+        neighbourhood_.moveTo(position);
+        // The answer must not depend on the points that were asked about before.
+        NextLines nextLines;
+        if (inScanLine_[i]) neighbourhood_.reachNextLines(nextLines);
+        for (const std::size_t number : neighbourhood_.numbers())
+            neighbours.numbers[neighbours.count++] = static_cast<std::int32_t>(number);
         neighbours.areKnown = true;
     }
     out.insert(out.end(), neighbours.numbers.begin(), neighbours.numbers.begin() + neighbours.count);

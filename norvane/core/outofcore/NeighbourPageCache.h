@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "norvane/api/Records.h"
-#include "norvane/core/outofcore/KdTree.h"
+#include "norvane/core/outofcore/DiskNeighbourhood.h"
 #include "norvane/core/outofcore/PageCache.h"
 
 namespace Norvane::Ko::detail {
@@ -15,11 +15,9 @@ namespace Norvane::Ko::detail {
 /// leaves are remembered and forgotten together.
 class NeighbourPageCache {
 public:
-    static constexpr std::size_t neighbourCount = 10;
-
     NeighbourPageCache() = default;
-    /// Borrows the tree.
-    NeighbourPageCache(KdTree& tree, std::size_t pointCount);
+    /// Borrows the tree. Points that `inScanLine` marks are also neighbours of some on the next lines.
+    NeighbourPageCache(KdTree& tree, std::vector<bool> inScanLine);
 
     /// Appends the numbers of the points nearest to point `i`, which lies at `position`, nearest first.
     void get(std::size_t i, const Point3d& position, std::vector<std::size_t>& out);
@@ -28,12 +26,12 @@ private:
     struct Neighbours {
         bool areKnown = false;
         std::uint8_t count = 0;
-        std::array<std::int32_t, neighbourCount> numbers;
+        std::array<std::int32_t, DiskNeighbourhood::neighbourCount> numbers;
     };
 
-    KdTree* tree_ = nullptr;
+    DiskNeighbourhood neighbourhood_;
+    std::vector<bool> inScanLine_;
     PageCache<std::vector<Neighbours>> pages_;
-    std::vector<KdPoint> found_;
 };
 
 }  // namespace Norvane::Ko::detail

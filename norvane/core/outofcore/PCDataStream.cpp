@@ -1,9 +1,8 @@
 #include "norvane/core/outofcore/PCDataStream.h"
 
 #include <algorithm>
-#include <array>
 #include <filesystem>
-#include <span>
+#include <utility>
 
 #include "norvane/core/data/SampledSpacing.h"
 #include "norvane/core/data/ValueConversions.h"
@@ -18,6 +17,15 @@ namespace {
 /// Records are read in blocks of this size, of which some stay in memory.
 constexpr std::size_t recordsPerBlock = 1024;
 constexpr std::size_t blocksInMemory = 129;
+
+/// A point with the plane through its neighbours.
+PointData MakeRecord(const KdPoint& point, const detail::DiskNeighbourhood& neighbourhood)
+{
+    const std::vector<RyGePoint3d>& positions = neighbourhood.positions();
+    detail::PlaneFitRecord fit;
+    FitPlane(fit, positions.data(), positions.size());
+    return {point, ToVector3d(fit.normal), point.number, fit.radius, fit.residual, ToPoint3d(fit.centre)};
+}
 
 }  // namespace
 
@@ -36,10 +44,12 @@ ErrorCode PCDataStream::build(detail::TemporaryPoints& points, const char* name,
         return ErrorCode::Failed;
 
     Progress recordProgress(progress, 0.5);
-    if (const ErrorCode result = writeRecords(recordProgress); result != ErrorCode::Success) return result;
+    std::vector<bool> inScanLine;
+    if (const ErrorCode result = writeRecords(recordProgress, inScanLine); result != ErrorCode::Success)
+        return result;
     if (size() != points.file.size()) return ErrorCode::Failed;
     blocks_ = {size() / recordsPerBlock + 1, blocksInMemory};
-    neighbours_ = {tree_, size()};
+    neighbours_ = {tree_, std::move(inScanLine)};
 
     bounds_ = points.bounds;
     const Vector3d sides = bounds_.sides();
@@ -48,32 +58,45 @@ ErrorCode PCDataStream::build(detail::TemporaryPoints& points, const char* name,
     return ErrorCode::Success;
 }
 
-/// Writes the points in the order of the leaves, each with the plane through its neighbours.
-ErrorCode PCDataStream::writeRecords(Progress& progress)
+/// Writes the points in the order of the leaves, and marks those in lines that a scanner made.
+ErrorCode PCDataStream::writeRecords(Progress& progress, std::vector<bool>& inScanLine)
 {
     if (const ErrorCode result = records_.openTemporary(); result != ErrorCode::Success) return result;
     const auto& leaves = tree_.getLeafStream();
     ProgressTicker ticker(progress, leaves.blockCount());
+    detail::DiskNeighbourhood neighbourhood(tree_);
+    detail::NextLines nextLines;
     std::vector<KdLeafData> block;
+    std::vector<KdPoint> points;
+    std::vector<PointData> records;
+    std::vector<std::size_t> inLine;
     for (std::int64_t b = 0; b < leaves.blockCount(); ++b) {
         if (ticker.tick(b)) return ErrorCode::Cancelled;
         if (!leaves.readBlock(b, block)) return ErrorCode::Failed;
+        points.clear();
+        records.clear();
+        inLine.clear();
         for (const KdLeafData& leaf : block)
-            for (const KdPoint& p : std::span(leaf.points).first(leaf.count))
-                records_.append(makeRecord(p));
+            points.insert(points.end(), leaf.points.begin(), leaf.points.begin() + leaf.count);
+        for (const KdPoint& p : points) {
+            neighbourhood.moveTo(p);
+            if (neighbourhood.isInLine()) inLine.push_back(records.size());
+            records.push_back(MakeRecord(p, neighbourhood));
+        }
+        const std::size_t first = inScanLine.size();
+        inScanLine.resize(first + points.size());
+        if (detail::IsTakenInLines(inLine.size(), points.size())) {
+            for (const std::size_t i : inLine) {
+                neighbourhood.moveTo(points[i]);
+                neighbourhood.reachNextLines(nextLines);
+                records[i] = MakeRecord(points[i], neighbourhood);
+                inScanLine[first + i] = true;
+            }
+        }
+        for (const PointData& record : records)
+            records_.append(record);
     }
     return records_.flush();
-}
-
-PointData PCDataStream::makeRecord(const KdPoint& point)
-{
-    found_.clear();
-    tree_.search(point, neighbourCount, found_);
-    std::array<RyGePoint3d, neighbourCount> positions;
-    std::transform(found_.begin(), found_.end(), positions.begin(), ToRyGePoint3d);
-    detail::PlaneFitRecord fit;
-    FitPlane(fit, positions.data(), found_.size());
-    return {point, ToVector3d(fit.normal), point.number, fit.radius, fit.residual, ToPoint3d(fit.centre)};
 }
 
 const PointData& PCDataStream::recordAt(std::size_t i) const

@@ -65,10 +65,9 @@ public:
     double getDensity(std::size_t samples, std::size_t k) override;
 
 private:
-    static constexpr std::size_t neighbourCount = Norvane::Ko::detail::NeighbourPageCache::neighbourCount;
+    static constexpr std::size_t neighbourCount = Norvane::Ko::detail::DiskNeighbourhood::neighbourCount;
 
-    ErrorCode writeRecords(Norvane::Ko::Progress& progress);
-    PointData makeRecord(const Norvane::Ko::KdPoint& point);
+    ErrorCode writeRecords(Norvane::Ko::Progress& progress, std::vector<bool>& inScanLine);
     /// Valid until the next call.
     const PointData& recordAt(std::size_t i) const;
     template <class Value>
