@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cmath>
 #include <cstdio>
 #include <fstream>
 #include <string>
@@ -25,7 +24,7 @@ void ObjUnitize(std::vector<Point3D<float>>& vertices)
         const auto [low, high] = std::ranges::minmax(vertices, {}, coordinate);
         const float min = low.*coordinate / 2.0F, max = high.*coordinate / 2.0F;
         centre.*coordinate = min + max;
-        largestHalf = std::max(largestHalf, std::abs(min) + std::abs(max));
+        largestHalf = std::max(largestHalf, max - min);
     }
     const float scale = largestHalf > 0.0F ? 1.0F / largestHalf : 1.0F;
     for (Point3D<float>& vertex : vertices)

@@ -75,19 +75,25 @@ TEST_F(CReadObjTest, FitsTheVerticesIntoACube)
     EXPECT_FLOAT_EQ(y, 2.0F / 3.0F);
     EXPECT_FLOAT_EQ(z, 1.0F);
 
-    float box[6];
-    ASSERT_TRUE(load("v 3 0 0\nv 5 0 0\nf 1 2 1\n"));
-    mesh.GetMaxMin(box[0], box[1], box[2], box[3], box[4], box[5]);
-    EXPECT_FLOAT_EQ(box[0], -0.25F);
-    EXPECT_FLOAT_EQ(box[1], 0.25F);
-    EXPECT_EQ(box[5], 0.0F);
+    // Wherever it lies.
+    for (const char* vertices :
+         {"v -1 0 0\nv 1 0 0\n", "v 3 0 0\nv 5 0 0\n", "v -500010 0 0\nv -500000 0 0\n"}) {
+        SCOPED_TRACE(vertices);
+        float box[6];
+        ASSERT_TRUE(load(std::string(vertices) + "f 1 2 1\n"));
+        mesh.GetMaxMin(box[0], box[1], box[2], box[3], box[4], box[5]);
+        EXPECT_FLOAT_EQ(box[0], -1.0F);
+        EXPECT_FLOAT_EQ(box[1], 1.0F);
+        EXPECT_EQ(box[5], 0.0F);
+    }
 
     ASSERT_TRUE(load("v 0 0 0\nv 0 0 0\nf 1 2 1\n")) << "a mesh without size stays where it is";
     mesh.GetVertex(x, y, z, 1);
     EXPECT_EQ(x, 0.0F);
-    ASSERT_TRUE(load("v 3e38 0 0\nv 3.2e38 0 0\nf 1 2 1\n"));
+    ASSERT_TRUE(load("v -3e38 0 0\nv 3.2e38 3.1e38 0\nf 1 2 1\n"));
     mesh.GetVertex(x, y, z, 2);
-    EXPECT_FLOAT_EQ(x, 0.1F / 3.1F) << "the largest coordinates";
+    EXPECT_FLOAT_EQ(x, 1.0F) << "the largest coordinates";
+    EXPECT_FLOAT_EQ(y, 0.5F);
     for (const int outside : {0, 3, -1}) {
         x = 7.0F;
         mesh.GetVertex(x, y, z, outside);
