@@ -48,8 +48,10 @@ struct MeanDistanceResult {
     double meanDistance = 0.0;
 };
 
-/// Mean distance of a point to its 10 nearest neighbours where the cloud, seen from above, is densest. Takes
-/// little more than one pass over the points. `Failed` for fewer than 2 points.
+/// Mean distance of a point to its 10 nearest neighbours where the cloud, seen from above, is densest. Points
+/// in one place, where scanners put what they missed, count once. Takes little more than one pass over the
+/// points. `Failed` for fewer than 2 points, and when no two lie near each other, as may be the case for a
+/// handful.
 NORVANE_API ErrorCode FastEstimateMeanDistance(PCDataHandle& handle, MeanDistanceResult& result);
 
 struct LiDARTypeResult {

@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <tuple>
+#include <utility>
 #include <vector>
 
 #include "norvane/api/PointDataOperations.h"
@@ -50,25 +52,45 @@ private:
     Point2d low_, width_;
 };
 
+/// The points in a cell of the grid, `count` in all. Of those in one place, where scanners put what they
+/// missed, only one: together they have no spacing.
+std::vector<Point3d> PlacesIn(std::size_t cell, const DensityGrid& grid, const PointAccess& points,
+                              std::size_t count)
+{
+    std::vector<Point3d> part;
+    part.reserve(count);
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const RyGePoint3d p = points[i];
+        if (grid.cellOf(p) == cell) part.push_back(ToPoint3d(p));
+    }
+    const auto coordinates = [](const Point3d& p) { return std::tie(p.x, p.y, p.z); };
+    std::vector<Point3d> places = part;
+    std::ranges::sort(places, {}, coordinates);
+    places.erase(std::ranges::unique(places, {}, coordinates).begin(), places.end());
+    return places.size() < part.size() ? places : part;
+}
+
 /// The points of the fullest among some `n` / 1000 cells.
 std::vector<Point3d> DensestPart(const PointAccess& points)
 {
+    // Each cell that is full only of points in one place takes another pass. There is one for each station.
+    constexpr int mostPasses = 10;
     const std::size_t n = points.size(), pointsPerCell = n < 1000 ? n / 2 : 1000;
     const int side = std::max(2, static_cast<int>(std::sqrt(static_cast<float>(n / pointsPerCell))));
     const DensityGrid grid(points, side);
     std::vector<std::size_t> counts(grid.cellCount());
     for (std::size_t i = 0; i < n; ++i)
         ++counts[grid.cellOf(points[i])];
-    const auto fullest = std::max_element(counts.begin(), counts.end());
 
-    std::vector<Point3d> part;
-    part.reserve(*fullest);
-    for (std::size_t i = 0; i < n; ++i) {
-        const RyGePoint3d p = points[i];
-        if (grid.cellOf(p) == static_cast<std::size_t>(fullest - counts.begin()))
-            part.push_back(ToPoint3d(p));
+    std::vector<Point3d> densest;
+    for (int pass = 0; pass < mostPasses; ++pass) {
+        const auto fullest = std::ranges::max_element(counts);
+        if (*fullest <= 2 * densest.size()) break;  // about as dense at most
+        std::vector<Point3d> places = PlacesIn(fullest - counts.begin(), grid, points, *fullest);
+        if (places.size() > densest.size()) densest = std::move(places);
+        *fullest = 0;
     }
-    return part;
+    return densest;
 }
 
 }  // namespace

@@ -46,6 +46,21 @@ TEST(SpacingEstimate, WallsHaveTheSameSpacing)
     }
 }
 
+TEST(SpacingEstimate, PointsInOnePlaceDontCount)
+{
+    // Where a scanner stands it puts all that it missed.
+    for (const Point3d& station : {Point3d{100.5, 100.5, 2.0}, Point3d{-50.0, -50.0, 0.0}}) {
+        SCOPED_TRACE(station.x);
+        std::vector<Point3d> points = Grid(1.0);
+        points.insert(points.end(), 5000, station);
+        TestData data(points);
+        LiDARTypeResult result;
+        ASSERT_EQ(EstimateLiDARType(data.handle, result), ErrorCode::Success);
+        EXPECT_NEAR(result.meanDistance, 1.2, 0.05);
+        EXPECT_EQ(result.type, 1);
+    }
+}
+
 TEST(SpacingEstimate, NeedsTwoPoints)
 {
     TestData one({{1, 2, 3}});
