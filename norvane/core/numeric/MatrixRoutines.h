@@ -29,7 +29,7 @@ void PlaneNormalFromCovariance(double cov[9], RyGeVector3d& normal, double& smal
 /// Inverts the n x n matrix `a` in place. False, with `a` half transformed, when it has no inverse.
 bool TryInvertMatrix(double* a, int n);
 
-/// The same, but answers 1 or 0 and tells the process's standard output why it failed.
+/// The same, but answers 1 or 0 and tells the process's standard error why it failed.
 int InvertMatrix(double* a, int n);
 
 /// t (n x m) = the transpose of a (m x n).
