@@ -47,27 +47,14 @@ public:
     }
 
     double cellSize() const { return cellSize_; }
-    const std::vector<Square>& all() const { return filled_->cells(); }
-    RyGePoint3d corner(double row, double column) const { return filled_->corner(row, column, 0.0); }
-
-    /// Visits those in `count` rows and columns, from a place on.
-    template <class Visit>
-    void forEachFrom(double row, double column, int count, const Visit& visit) const
-    {
-        const auto placeOf = [](const Square& square) { return std::pair(square.row, square.column); };
-        for (int i = 0; i < count; ++i) {
-            auto square = std::ranges::lower_bound(all(), std::pair(row + i, column), {}, placeOf);
-            for (; square != all().end() && placeOf(*square) < std::pair(row + i, column + count); ++square)
-                visit(*square);
-        }
-    }
+    const FilledCells& filled() const { return *filled_; }
 
 private:
     /// The number of points in the square of most points.
     double usualCount() const
     {
         std::vector<std::size_t> counts;
-        for (const Square& square : all())
+        for (const Square& square : filled_->cells())
             counts.push_back(square.points.size());
         std::ranges::sort(counts);
         std::size_t sum = 0;
@@ -115,9 +102,9 @@ public:
     void moveToBlock(double row, double column)
     {
         const double firstRow = row * blockSide - 1.0, firstColumn = column * blockSide - 1.0;
-        corner_ = squares_.corner(firstRow, firstColumn);
+        corner_ = squares_.filled().corner(firstRow, firstColumn, 0.0);
         std::ranges::fill(lowest_, none);
-        squares_.forEachFrom(firstRow, firstColumn, blockSide + 2, [&](const Square& square) {
+        squares_.filled().forEachFrom(firstRow, firstColumn, blockSide + 2, [&](const Square& square) {
             for (const std::uint32_t i : square.points) {
                 double& lowest = lowest_[cellOf(points_[i], 0)];
                 lowest = std::min(lowest, points_[i].z);
@@ -128,7 +115,7 @@ public:
     /// Prepares for the points of a square of the block.
     void moveToSquare(const Square& square)
     {
-        const RyGePoint3d corner = squares_.corner(square.row, square.column);
+        const RyGePoint3d corner = squares_.filled().corner(square.row, square.column, 0.0);
         const double half = 0.5 * squareSide * squares_.cellSize();
         middle_ = cellOf({corner.x + half, corner.y + half, 0.0}, reach + cellsApart);
         isTiltKnown_ = false;
@@ -242,7 +229,7 @@ std::vector<StrayBelow> FindStraysBelow(const Points& points, const Progress& pr
 {
     const Squares squares(points);
     std::vector<FilledCells::Place> places;
-    for (const Square& square : squares.all()) {
+    for (const Square& square : squares.filled().cells()) {
         places.push_back({std::floor(square.row / Surroundings::blockSide),
                           std::floor(square.column / Surroundings::blockSide),
                           static_cast<std::uint32_t>(places.size())});
@@ -255,7 +242,7 @@ std::vector<StrayBelow> FindStraysBelow(const Points& points, const Progress& pr
         if (progress.isCancelled()) break;
         surroundings.moveToBlock(block.row, block.column);
         for (const std::uint32_t number : block.points) {
-            const Square& square = squares.all()[number];
+            const Square& square = squares.filled().cells()[number];
             surroundings.moveToSquare(square);
             for (const std::uint32_t i : square.points) {
                 if (const std::optional<double> depth = surroundings.depthOfStray(points[i]))

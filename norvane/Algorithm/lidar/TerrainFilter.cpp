@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "norvane/Algorithm/lidar/TerrainPatches.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/fitting/Centroid.h"
 #include "norvane/core/fitting/Scatter.h"
@@ -126,6 +127,7 @@ ErrorCode FilterTerrainPoints(const TerrainScan& scan, std::vector<int>& terrain
 
     std::vector<std::uint32_t> selected;
     ClassifyTerrainStrips(turned, scan.scale, selected);
+    CompleteTerrainPatches(turned, scan.scale, selected);
     if (progress.isCancelled()) return ErrorCode::Cancelled;
     progress.setProgress(0.9);
     terrain.reserve(terrain.size() + selected.size());

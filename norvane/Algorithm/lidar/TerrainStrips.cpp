@@ -43,7 +43,7 @@ public:
 
     void selectTerrain(const TerrainScale& scale, std::vector<std::uint32_t>& terrain) const
     {
-        const double mostRise = std::tan(scale.slopeAngle * std::numbers::pi / 180.0) * scale.cellLength;
+        const double mostRise = scale.mostRise();
         const std::size_t seed = findSeed(scale.stripWidth());
         const double start = lowestIn(cells_[seed]);
         follow(cells_.subspan(seed), start, mostRise, terrain);
@@ -125,6 +125,11 @@ private:
 };
 
 }  // namespace
+
+double TerrainScale::mostRise() const
+{
+    return std::tan(slopeAngle * std::numbers::pi / 180.0) * cellLength;
+}
 
 void ClassifyTerrainStrips(const std::vector<RyGePoint3d>& points, const TerrainScale& scale,
                            std::vector<std::uint32_t>& terrain)

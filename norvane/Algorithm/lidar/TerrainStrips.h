@@ -16,6 +16,8 @@ struct TerrainScale {
 
     /// Width of the strips in which the terrain is followed, and the depth that counts as low in them.
     double stripWidth() const { return 5.0 * cellLength; }
+    /// How far the terrain may rise over `cellLength`.
+    double mostRise() const;
     /// Side of the squares in which the lowest points are found.
     double gridCell() const { return 1.5 * cellLength; }
 };

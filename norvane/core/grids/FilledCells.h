@@ -1,9 +1,11 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <compare>
 #include <cstdint>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "norvane/geometry/kernel/Vectors.h"
@@ -43,6 +45,17 @@ public:
     FilledCells& operator=(const FilledCells&) = delete;
 
     const std::vector<Cell>& cells() const { return cells_; }
+    /// Visits the cells in `count` rows and columns from a place on.
+    template <class Visit>
+    void forEachFrom(double row, double column, int count, const Visit& visit) const
+    {
+        const auto placeOf = [](const Cell& cell) { return std::pair(cell.row, cell.column); };
+        for (int i = 0; i < count; ++i) {
+            auto cell = std::ranges::lower_bound(cells_, std::pair(row + i, column), {}, placeOf);
+            for (; cell != cells_.end() && placeOf(*cell) < std::pair(row + i, column + count); ++cell)
+                visit(*cell);
+        }
+    }
     /// All points, cell by cell.
     std::span<const std::uint32_t> points() const { return points_; }
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numbers>
+#include <random>
 
 #include "norvane/Algorithm/lidar/TerrainStrips.h"
 #include "norvane/api/Lidar.h"
@@ -78,6 +80,24 @@ TEST(TerrainFilter, MostOfALandscape)
     const ClassShares right = CompareClasses(scan, classes);
     EXPECT_GT(right.ground, 0.99);
     EXPECT_GT(right.others, 0.9);
+}
+
+TEST(TerrainFilter, HillsidesBehindHouses)
+{
+    constexpr double degree = std::numbers::pi / 180.0;
+    LandscapeScan scan = ScanLandscape(
+        40000, [=](double x, double y) { return std::tan(15.0 * degree) * (0.6 * x + 0.8 * y); });
+    for (const int order : {0, 1, 2}) {
+        SCOPED_TRACE(order);
+        std::ranges::shuffle(scan.points, std::mt19937(order));
+        std::ranges::shuffle(scan.classes, std::mt19937(order));
+        std::vector<std::uint8_t> classes(scan.points.size(), nonGroundClass);
+        for (const int i : Terrain(scan.points))
+            classes[i] = groundClass;
+        const ClassShares right = CompareClasses(scan, classes);
+        EXPECT_GT(right.ground, 0.985);
+        EXPECT_GT(right.others, 0.7);
+    }
 }
 
 TEST(TerrainFilter, ReadsDataOnDisk)
