@@ -251,7 +251,8 @@ public:
     /// it. There may be several curves, or none. They don't follow this curve.
     ///
     /// An open curve gets the outline on one side, as far as it stays away from the whole curve. A closed one
-    /// should not cross itself: it has no clear sides then, and parts of its outline may be missing.
+    /// that crosses itself gets an outline in each area that is wide enough and lies on that side of it: most
+    /// of the area's border tells.
     std::vector<std::unique_ptr<RyGeImpCurve3d>> getJoinedOffsetCurves(
         double distance, const RyGeVector3d& normal, OffsetCorner corner = OffsetCorner::arc,
         const RyGeTol& tol = RyGeDefaultTol) const;

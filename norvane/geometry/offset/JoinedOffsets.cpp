@@ -11,6 +11,7 @@
 #include "norvane/geometry/offset/NurbOffset.h"
 #include "norvane/geometry/offset/OffsetLoopGraph.h"
 #include "norvane/geometry/offset/RyGeImpOffsetCurve3d.h"
+#include "norvane/geometry/offset/SidesOfCurve.h"
 
 using namespace Norvane::Ko::detail;
 
@@ -135,15 +136,12 @@ bool RemoveWrongCurves(std::vector<Curve>& curves, const RyGeImpCurve3d& origina
 
 /// The outline without its loops.
 std::vector<Curve> WithoutLoops(const OffsetOutline& outline, const RyGeImpCurve3d& original,
-                                const RyGeTol& tol)
+                                bool crossesItself, const RyGeTol& tol)
 {
     struct KeepSamples {
         KeepSamples() { RyGeJoinedOffsetBusy = true; }
         ~KeepSamples() { RyGeJoinedOffsetBusy = false; }
     };
-    IntersectionRecordList crossings;
-    const bool crossesItself =
-        !outline.removal && original.getOffsetSelfIntersections(0.0, outline.normal, crossings, tol);
     const KeepSamples keepSamples;
     const double distance = std::abs(outline.distance);
     OffsetLoopGraph graph(outline, tol);
@@ -213,11 +211,10 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurv
             return repaired->getJoinedOffsetCurves(distance, normal, corner, tol);
     }
     if (isDegenerate(tol)) return curves;
-    BaseKeeper bases;
     if (!getInterval().isBounded()) {
         // A line or a ray, which makes no loops.
         CurveOffset offset = makeOffsetCurve(distance, normal, corner, tol);
-        if (Curve curve = TakeCurve(offset)) curves.push_back(bases.settle(std::move(curve)));
+        if (Curve curve = TakeCurve(offset)) curves.push_back(BaseKeeper().settle(std::move(curve)));
         return curves;
     }
 
@@ -230,10 +227,24 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurv
         curves.push_back(CopyOf<RyGeImpCurve3d>(*this));
         return curves;
     }
-    const auto outline = isClosed(near) ? OutlineOfClosedCurve(*this, distance, unitNormal, corner, near)
-                                        : OutlineOfOpenCurve(*this, distance, unitNormal, corner, near);
-    if (!outline || !HasLength(*outline->curve)) return curves;
-    for (Curve& curve : WithoutLoops(*outline, *this, near))
-        curves.push_back(bases.settle(std::move(curve)));
+    const auto addJoinedOffset = [&](const RyGeImpCurve3d& curve, bool isClosed, bool crossesItself) {
+        const auto outline = isClosed ? OutlineOfClosedCurve(curve, distance, unitNormal, corner, near)
+                                      : OutlineOfOpenCurve(curve, distance, unitNormal, corner, near);
+        if (!outline || !HasLength(*outline->curve)) return;
+        BaseKeeper bases;
+        for (Curve& joined : WithoutLoops(*outline, curve, crossesItself, near))
+            curves.push_back(bases.settle(std::move(joined)));
+    };
+    if (!isClosed(near)) {
+        addJoinedOffset(*this, false, false);
+        return curves;
+    }
+    IntersectionRecordList crossings;
+    const bool crossesItself = getOffsetSelfIntersections(0.0, unitNormal, crossings, near);
+    const std::vector<Curve> borders =
+        crossesItself ? BordersOnSideOf(*this, distance > 0.0, unitNormal, near) : std::vector<Curve>();
+    if (borders.empty()) addJoinedOffset(*this, true, crossesItself);
+    for (const Curve& border : borders)
+        addJoinedOffset(*border, true, false);
     return curves;
 }

@@ -2,7 +2,7 @@
 #include <cmath>
 #include <numeric>
 
-#include "norvane/geometry/composite/RyGeImpCompositeCurve3d.h"
+#include "norvane/geometry/composite/CurveParts.h"
 #include "norvane/geometry/offset/OffsetLoopGraph.h"
 
 using namespace Norvane::Ko::detail;
@@ -224,33 +224,6 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> OffsetLoopGraph::collectCurves()
     return curves;
 }
 
-namespace {
-
-/// Goes on with what a curve is between two parameters, backwards when `from` is the greater one.
-void AppendPart(RyGeImpCompositeCurve3d& result, const RyGeImpCurve3d& curve, double from, double to)
-{
-    std::unique_ptr<RyGeImpCurve3d> part = CopyOf<RyGeImpCurve3d>(curve);
-    part->setInterval({std::min(from, to), std::max(from, to)}, false);
-    if (from > to) part->reverseParam();
-    result.append(std::move(part));
-}
-
-void AppendPartOfComposite(RyGeImpCompositeCurve3d& result, const RyGeImpCompositeCurve3d& curve, double from,
-                           double to)
-{
-    const RyGeImpCompositeCurve3d::Place start = curve.placeOf(from), end = curve.placeOf(to);
-    const int step = from > to ? -1 : 1;
-    for (int i = start.component;; i += step) {
-        const RyGeInterval whole = curve.componentAt(i).getInterval();
-        AppendPart(result, curve.componentAt(i),
-                   i == start.component ? start.parameter : (step > 0 ? whole.lower : whole.upper),
-                   i == end.component ? end.parameter : (step > 0 ? whole.upper : whole.lower));
-        if (i == end.component) return;
-    }
-}
-
-}  // namespace
-
 std::unique_ptr<RyGeImpCurve3d> OffsetLoopGraph::buildCurve(const Chain& chain) const
 {
     // Spans that follow each other on the outline become one run.
@@ -274,14 +247,8 @@ std::unique_ptr<RyGeImpCurve3d> OffsetLoopGraph::buildCurve(const Chain& chain) 
 
     auto result = std::make_unique<RyGeImpCompositeCurve3d>();
     if (outline_.curve->is2d()) result->setTypeCode(-EntityKind::compositeCurve2d);
-    for (const auto& [from, to] : runs) {
-        if (outline_.curve->isKindOf(EntityKind::compositeCurve, false)) {
-            AppendPartOfComposite(*result, static_cast<const RyGeImpCompositeCurve3d&>(*outline_.curve), from,
-                                  to);
-        } else {
-            AppendPart(*result, *outline_.curve, from, to);
-        }
-    }
+    for (const auto& [from, to] : runs)
+        AppendPart(*result, *outline_.curve, from, to);
     if (result->componentCount() == 0) return nullptr;
     if (result->componentCount() == 1) return CopyOf<RyGeImpCurve3d>(result->componentAt(0));
     return result;

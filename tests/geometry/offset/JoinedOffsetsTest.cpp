@@ -257,6 +257,65 @@ TEST(JoinedOffsets, KeepTheirDistanceFromCurvesThatCrossThemselves)
     }
 }
 
+TEST(JoinedOffsets, TinyLoopsOfTheCurveCostNothing)
+{
+    struct Case {
+        const char* what;
+        int vertices;
+        double noise;  // in spacings
+        bool hasExchangedNeighbours;
+    };
+    const Case cases[] = {
+        {"two neighbours exchanged", 60, 0, true},
+        {"some loops", 200, 0.5, false},
+        {"noise as large as the spacing", 200, 1, false},
+        {"twice as large", 1000, 2, false},
+    };
+    for (const auto& [what, vertices, noise, hasExchangedNeighbours] : cases) {
+        for (const double distance : {-1.0, 1.0}) {
+            SCOPED_TRACE(testing::Message() << what << ", by " << distance);
+            RandomOutlines next{std::mt19937(3)};
+            const double spacing = 2 * pi * 10 / vertices;
+            const auto away = [&] { return next.between(-noise * spacing, noise * spacing); };
+            std::vector<RyGePoint3d> points;
+            for (int i = 0; i < vertices; ++i) {
+                const double angle = 2 * pi * i / vertices;
+                points.push_back({10 * std::cos(angle) + away(), 10 * std::sin(angle) + away(), 0});
+            }
+            if (hasExchangedNeighbours) std::swap(points[20], points[21]);
+            const Curve curve = Polygon(points);
+
+            const auto contours = curve->getJoinedOffsetCurves(distance, up);
+            ASSERT_EQ(contours.size(), 1u);
+            EXPECT_NEAR(RyGeCurveLength(*contours[0]), 2 * pi * (10 - distance), 3 + 20 * noise * spacing);
+            const RyGeInterval interval = contours[0]->getInterval();
+            for (int i = 0; i <= 300; ++i) {
+                const RyGePoint3d point =
+                    contours[0]->evalPoint(std::lerp(interval.lower, interval.upper, i / 300.0));
+                EXPECT_NEAR(curve->distanceToPoint(point), 1, 1e-7);
+                EXPECT_EQ(point.distanceTo(RyGeOrigin3d) < 10, distance > 0);
+            }
+        }
+    }
+}
+
+TEST(JoinedOffsets, EveryAreaOfACurveThatCrossesItself)
+{
+    // A pentagram: five tips around a pentagon, all on the left.
+    std::vector<RyGePoint3d> points;
+    for (int i = 0; i < 5; ++i)
+        points.push_back({10 * std::cos(0.8 * pi * i), 10 * std::sin(0.8 * pi * i), 0});
+    EXPECT_EQ(Polygon(points)->getJoinedOffsetCurves(0.5, up).size(), 6u);
+    const auto around = Polygon(points)->getJoinedOffsetCurves(-0.5, up);
+    ASSERT_EQ(around.size(), 1u);
+    EXPECT_GT(RyGeCurveLength(*around[0]), 70);
+
+    // Two lobes in opposite directions.
+    const Curve lobes = Polygon({{0, 0, 0}, {6, 6, 0}, {6, 0, 0}, {0, 5, 0}});
+    for (const double distance : {0.3, -0.3})
+        EXPECT_FALSE(lobes->getJoinedOffsetCurves(distance, up).empty());
+}
+
 TEST(JoinedOffsets, ContoursInStepsAreThoseMadeAtOnce)
 {
     using Curves = std::vector<std::unique_ptr<RyGeImpCurve3d>>;
