@@ -33,6 +33,10 @@ struct PlaneOption {
 NORVANE_API PlaneOption defaultPlaneOption();
 
 /// A flat piece of a scan.
+///
+/// What is in its way may cut a plane into islands, as furniture does with a floor. Its rim, unless it is a
+/// convex hull, goes around the largest of them, and around others only where the gap is no wider than gaps
+/// between its own points. It closes over narrow bays and tells nothing of holes.
 struct Plane {
     /// A point of the plane, and its unit normal, of either sign.
     Point3d centre;
@@ -177,8 +181,9 @@ struct PlaneBoundary {
     std::vector<Point3d> boundaryPoints;
 };
 
-/// The rim of points that all lie in one plane. Points with a coordinate that isn't finite don't count.
-/// Failed, with the result untouched, for fewer than 10 points and when no rim was found.
+/// The rim of points that all lie in one plane, with the limits that `Plane` names. Points with a coordinate
+/// that isn't finite don't count. Failed, with the result untouched, for fewer than 10 points and when no rim
+/// was found.
 NORVANE_API ErrorCode ExtractBoundary(PCDataHandle& data, const BoundaryOption& option, PlaneBoundary& result,
                                       IProgressCallback* callback);
 

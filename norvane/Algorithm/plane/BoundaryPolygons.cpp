@@ -48,8 +48,8 @@ void DropStraightCorners(std::vector<RyGePoint2d>& polygon)
     polygon = std::move(corners);
 }
 
-/// The corners from the last point in the order of (x, y), which comes last, over the upper side to the first
-/// point and back over the lower side.
+}  // namespace
+
 std::vector<RyGePoint2d> ConvexHull(std::vector<RyGePoint2d> points)
 {
     std::ranges::sort(points, {}, [](const RyGePoint2d& p) { return std::pair(p.x, p.y); });
@@ -72,8 +72,6 @@ std::vector<RyGePoint2d> ConvexHull(std::vector<RyGePoint2d> points)
     DropStraightCorners(hull);
     return hull;
 }
-
-}  // namespace
 
 std::vector<RyGePoint3d> ConcaveHullBoundary(const std::vector<RyGePoint3d>& points,
                                              const RyGeVector3d& normal, const RyGePoint3d& centre)

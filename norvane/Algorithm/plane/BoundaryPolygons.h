@@ -6,6 +6,10 @@
 
 namespace Norvane::Ko::detail {
 
+/// The corners of the convex hull, counterclockwise from the one after the last point in the order of (x, y),
+/// which comes last.
+std::vector<RyGePoint2d> ConvexHull(std::vector<RyGePoint2d> points);
+
 // The corners of polygons around the points of a plane, which is given by a point and its unit normal. The
 // corners lie on the plane.
 

@@ -67,6 +67,7 @@ CellRaster::CellRaster(const std::vector<RyGePoint2d>& points, double cellSize, 
     while (divide() > mostCells)
         cellSize *= growth;
 
+    cellSize_ = cellSize;
     columns_ = static_cast<int>(x_.divide(cellSize, margin));
     occupied_.resize(static_cast<std::size_t>(divide()));
     for (const RyGePoint2d& p : points)

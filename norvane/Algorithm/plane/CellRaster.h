@@ -52,6 +52,7 @@ public:
 
     /// Cells are numbered row by row from the lower left corner.
     int columns() const { return columns_; }
+    double cellSize() const { return cellSize_; }
     int cellCount() const { return static_cast<int>(occupied_.size()); }
     bool isOccupied(int cell) const { return occupied_[cell] != 0; }
     /// The cell of a point, which must be one of those that the raster was made of.
@@ -65,6 +66,7 @@ public:
 private:
     CellAxis x_, y_;
     int columns_ = 0;
+    double cellSize_ = 0.0;
     std::vector<char> occupied_;
 };
 

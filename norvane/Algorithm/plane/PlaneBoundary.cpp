@@ -7,9 +7,11 @@
 #include "norvane/Algorithm/plane/BoundaryPolygons.h"
 #include "norvane/Algorithm/plane/BoundaryTrace.h"
 #include "norvane/Algorithm/plane/GridBoundaryPoints.h"
+#include "norvane/Algorithm/plane/LargestPiece.h"
 #include "norvane/Algorithm/plane/PolygonRim.h"
 #include "norvane/Algorithm/plane/StraightOutline.h"
 #include "norvane/Algorithm/profile/ProfileReconHandler.h"
+#include "norvane/core/data/Sparseness.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/numeric/MeanWithoutStrays.h"
 #include "norvane/core/numeric/RandomDraws.h"
@@ -62,19 +64,36 @@ void ReconstructBoundaryCurves(PlaneInfo& plane, std::vector<RyGePoint2d> rim)
         result == ErrorCode::Success && LinkBoundaryCurves(plane.curves, profile.GetCurveSequences());
 }
 
-/// Puts the sides of a polygon around `points` in place of curves that don't go around them. The two sides of
-/// a strip a few spacings wide are too close to one another to be told apart as lines.
-void CloseBoundary(PlaneInfo& plane, const std::vector<RyGePoint2d>& points, double spacing)
+/// How far points may lie outside a rim that holds them: lines and arcs run amid the points along it.
+double ToleranceOfRim(double spacing)
+{
+    return 2.0 * spacing;
+}
+
+/// Puts the sides of a polygon around `points` in place of curves that don't go around the largest piece. The
+/// two sides of a strip a few spacings wide are too close to one another to be told apart as lines.
+void CloseBoundary(PlaneInfo& plane, const std::vector<RyGePoint2d>& points, const LargestPiece& piece,
+                   double spacing)
 {
     constexpr std::size_t neighbours = 40;
-    constexpr double smallestShare = 0.85;
+    const double tolerance = ToleranceOfRim(spacing);
+    if (plane.closed && piece.isWithin(PolygonAlong(plane.curves), tolerance)) return;
     std::vector<RyGePoint2d> polygon;
-    if (!TraceBoundaryPolygon(points, neighbours, polygon)) return;
-    CurveList sides = SidesOfPolygon(polygon, spacing);
-    const double area = AreaWithin(sides);
-    if (!(area > 0.0) || (plane.closed && AreaWithin(plane.curves) >= smallestShare * area)) return;
-    plane.curves = std::move(sides);
+    if (!TraceBoundaryPolygon(points, neighbours, polygon) || !piece.isWithin(polygon, tolerance))
+        polygon = piece.outline();
+    if (!(AreaWithin(polygon) > 0.0)) return;
+    plane.curves = SidesOfPolygon(polygon, spacing);
     plane.closed = true;
+}
+
+/// Puts the outline of the largest piece in place of a polygon that lost its way among points of uneven
+/// density.
+void MendPolygon(PlaneInfo& plane, const PlaneFrame& frame, const LargestPiece& piece, double spacing)
+{
+    if (piece.isWithin(frame.project(plane.boundaryPoints), ToleranceOfRim(spacing))) return;
+    plane.boundaryPoints = frame.lift(piece.outline());
+    // The frame is left-handed, and polygons run clockwise about the normal.
+    std::ranges::reverse(plane.boundaryPoints);
 }
 
 }  // namespace
@@ -84,24 +103,33 @@ ErrorCode ExtractPlaneBoundary(PlaneInfo& plane, BoundaryMethod method)
     constexpr std::size_t fewestPoints = 10, mostPointsOfPolygon = 10000;
     const std::vector<RyGePoint3d>& points = plane.points;
     if (points.size() < fewestPoints) return ErrorCode::Failed;
-    const bool isPolygon = method == BoundaryMethod::ConcaveHull || method == BoundaryMethod::ConvexHull;
-    if (isPolygon && points.size() < mostPointsOfPolygon) {
-        plane.boundaryPoints = BoundaryPolygon(points, plane, method);
-        return ErrorCode::Success;
-    }
+    const bool isConvex = method == BoundaryMethod::ConvexHull,
+               isPolygon = isConvex || method == BoundaryMethod::ConcaveHull,
+               isSmall = points.size() < mostPointsOfPolygon;
+    if (isPolygon && isSmall) plane.boundaryPoints = BoundaryPolygon(points, plane, method);
+    if (isConvex && isSmall) return ErrorCode::Success;
 
     const PlaneFrame frame(plane.centre, plane.normal);
     const std::vector<RyGePoint2d> projected = frame.project(points);
     KNNProducer index(&points);
     const double spacing = MeanSpacing(points, index);
-    const std::vector<RyGePoint2d> rim = GridBoundaryPoints(projected, spacing, index, !isPolygon);
-    plane.frame = frame;
-    plane.boundaryPoints = frame.lift(rim);
+    std::vector<RyGePoint2d> rim;
+    if (!isPolygon || !isSmall) {
+        rim = GridBoundaryPoints(projected, spacing, index, !isPolygon);
+        plane.frame = frame;
+        plane.boundaryPoints = frame.lift(rim);
+        if (isPolygon) plane.boundaryPoints = BoundaryPolygon(plane.boundaryPoints, plane, method);
+    }
+    if (!isPolygon) ReconstructBoundaryCurves(plane, rim);
+    if (isConvex || !(spacing > 0.0)) return ErrorCode::Success;
+
+    // As far as the 40 nearest points lie, among which polygons look for their next corner.
+    const double reach = 3.0 * spacing * SparsenessOf(points, index);
+    const LargestPiece piece(projected, reach);
     if (isPolygon) {
-        plane.boundaryPoints = BoundaryPolygon(plane.boundaryPoints, plane, method);
+        MendPolygon(plane, frame, piece, spacing);
     } else {
-        ReconstructBoundaryCurves(plane, rim);
-        CloseBoundary(plane, points.size() < mostPointsOfPolygon ? projected : rim, spacing);
+        CloseBoundary(plane, isSmall ? projected : rim, piece, spacing);
     }
     return ErrorCode::Success;
 }

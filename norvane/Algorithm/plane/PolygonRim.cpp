@@ -10,13 +10,12 @@ namespace Norvane::Ko::detail {
 
 namespace {
 
-/// The area between an arc and its chord, positive for an arc that runs counterclockwise.
-double AreaOverChord(const CurveRecord2d& arc)
+/// How far an arc runs round, counterclockwise if positive.
+double SweepOf(const CurveRecord2d& arc)
 {
     const double turn = arc.flag != 0 ? arc.d3 - arc.d2 : arc.d2 - arc.d3;
     const double sweep = turn < 0.0 ? turn + 2.0 * std::numbers::pi : turn;
-    const double area = 0.5 * arc.d4 * arc.d4 * (sweep - std::sin(sweep));
-    return arc.flag != 0 ? area : -area;
+    return arc.flag != 0 ? sweep : -sweep;
 }
 
 }  // namespace
@@ -45,15 +44,31 @@ CurveList SidesOfPolygon(const std::vector<RyGePoint2d>& polygon, double toleran
     return sides;
 }
 
-double AreaWithin(const CurveList& curves)
+std::vector<RyGePoint2d> PolygonAlong(const CurveList& curves)
+{
+    // Strays from an arc by a thousandth of its radius.
+    constexpr double widestStep = 5.0 * std::numbers::pi / 180.0;
+    std::vector<RyGePoint2d> polygon;
+    for (const std::unique_ptr<PrimitiveCurve>& curve : curves) {
+        polygon.push_back(curve->StartPoint());
+        const CurveRecord2d record = curve->Record();
+        if (record.kind != CurveRecord2d::arc) continue;
+        const double sweep = SweepOf(record), steps = std::ceil(std::abs(sweep) / widestStep);
+        for (double step = 1.0; step < steps; ++step) {
+            const double angle = record.d2 + sweep * step / steps;
+            polygon.push_back(
+                {record.d0 + record.d4 * std::cos(angle), record.d1 + record.d4 * std::sin(angle)});
+        }
+    }
+    return polygon;
+}
+
+double AreaWithin(const std::vector<RyGePoint2d>& polygon)
 {
     double area = 0.0;
-    for (const std::unique_ptr<PrimitiveCurve>& curve : curves) {
-        const RyGePoint2d& origin = curves.front()->StartPoint();
-        const RyGeVector2d from = curve->StartPoint() - origin, to = curve->EndPoint() - origin;
+    for (std::size_t i = 2; i < polygon.size(); ++i) {
+        const RyGeVector2d from = polygon[i - 1] - polygon[0], to = polygon[i] - polygon[0];
         area += 0.5 * (from.x * to.y - from.y * to.x);
-        const CurveRecord2d record = curve->Record();
-        if (record.kind == CurveRecord2d::arc) area += AreaOverChord(record);
     }
     return std::abs(area);
 }

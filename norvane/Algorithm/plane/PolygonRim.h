@@ -10,7 +10,9 @@ namespace Norvane::Ko::detail {
 /// corners that lie less than `tolerance` off them.
 CurveList SidesOfPolygon(const std::vector<RyGePoint2d>& polygon, double tolerance);
 
-/// What closed curves enclose, one of which begins where the last one ends.
-double AreaWithin(const CurveList& curves);
+/// A polygon along closed curves, one of which begins where the last one ends.
+std::vector<RyGePoint2d> PolygonAlong(const CurveList& curves);
+
+double AreaWithin(const std::vector<RyGePoint2d>& polygon);
 
 }  // namespace Norvane::Ko::detail

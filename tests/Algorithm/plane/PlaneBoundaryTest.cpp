@@ -6,8 +6,10 @@
 #include <numbers>
 #include <random>
 
+#include "norvane/Algorithm/plane/PolygonRim.h"
 #include "norvane/core/progress/Progress.h"
 #include "tests/support/Plates.h"
+#include "tests/support/TripodScan.h"
 
 namespace Norvane::Ko {
 namespace {
@@ -202,6 +204,92 @@ TEST(PlaneBoundary, Polygons)
             for (const RyGePoint3d& p : plane.boundaryPoints)
                 EXPECT_NEAR(plane.normal.dotProduct(p - plane.centre), 0.0, 1e-9);
         }
+    }
+}
+
+/// What a scanner on a tripod sees of the faces of a hall of 30 x 20 with four crates.
+std::vector<std::vector<RyGePoint3d>> FacesOfHall(const RyGePoint3d& station)
+{
+    TripodScan scan(0.002);
+    const int first = scan.addBox({0, 0, 0}, {30, 20, 5});
+    for (const double x : {5.0, 20.0}) {
+        for (const double y : {3.0, 14.0})
+            scan.addBox({x, y, 0}, {x + 2.0, y + 1.0, 1.2});
+    }
+    scan.takeFrom(station, 0.015);
+    std::vector<std::vector<RyGePoint3d>> faces(6);
+    for (std::size_t i = 0; i < scan.points().size(); ++i) {
+        const int face = scan.labels()[i] - first;
+        if (face >= 0 && face < 6) faces[face].push_back(scan.points()[i]);
+    }
+    return faces;
+}
+
+/// The share of the points of a convex plane that lie within the polygon. Each is taken a little nearer to
+/// the centre, as rims run amid the outermost ones.
+double ShareWithin(const std::vector<RyGePoint3d>& polygon, const PlaneInfo& plane)
+{
+    const detail::PlaneFrame frame(plane.centre, plane.normal);
+    const std::vector<RyGePoint2d> corners = frame.project(polygon), points = frame.project(plane.points);
+    const auto isWithin = [&](const RyGePoint2d& point) {
+        const RyGePoint2d p = {0.95 * point.x, 0.95 * point.y};
+        bool isIn = false;
+        for (std::size_t i = 0; i < corners.size(); ++i) {
+            const RyGePoint2d &a = corners[i], &b = corners[(i + 1) % corners.size()];
+            if ((a.y <= p.y) != (b.y <= p.y) && a.x + (p.y - a.y) / (b.y - a.y) * (b.x - a.x) > p.x)
+                isIn = !isIn;
+        }
+        return isIn;
+    };
+    return static_cast<double>(std::ranges::count_if(points, isWithin)) / static_cast<double>(points.size());
+}
+
+TEST(PlaneBoundary, HoldsWhatWasScannedFromFarAway)
+{
+    struct Case {
+        const char* what;
+        double unit, origin;
+        RyGePoint3d station;
+    };
+    const Case cases[] = {{"metres", 1, 0, {4, 9, 1.6}},
+                          {"from the middle", 1, 0, {14, 11, 1.6}},
+                          {"millimetres", 1000, 0, {25, 5, 1.6}},
+                          {"map", 1, 5000000, {10, 16, 1.6}}};
+    for (const Case& c : cases) {
+        for (std::vector<RyGePoint3d>& face : FacesOfHall(c.station)) {
+            for (RyGePoint3d& p : face)
+                p = {c.unit * p.x + c.origin, c.unit * p.y + c.origin, c.unit * p.z};
+            PlaneInfo plane = PlaneOf(face);
+            SCOPED_TRACE(testing::Message() << c.what << ", " << face.size() << " points");
+            ASSERT_EQ(ExtractPlaneBoundary(plane, BoundaryMethod::Grid), ErrorCode::Success);
+            EXPECT_TRUE(plane.closed);
+            EXPECT_GT(ShareWithin(plane.frame->lift(detail::PolygonAlong(plane.curves)), plane), 0.85);
+            ASSERT_EQ(ExtractPlaneBoundary(plane, BoundaryMethod::ConcaveHull), ErrorCode::Success);
+            EXPECT_GT(ShareWithin(plane.boundaryPoints, plane), 0.85);
+        }
+    }
+}
+
+TEST(PlaneBoundary, GoesAroundTheLargestPiece)
+{
+    const Plate pieces[] = {{"patch on the left", {{-1.4, 1}, {-1, 1}, {-1, 1.4}, {-1.4, 1.4}}, {}},
+                            {"most of a floor", {{0, 0}, {3, 0}, {3, 3}, {0, 3}}, {}},
+                            {"rest of it", {{3.5, 0}, {5, 0}, {5, 3}, {3.5, 3}}, {}}};
+    constexpr double perimeter = 12.0;
+    for (const double spacing : {0.05, 0.02}) {
+        SCOPED_TRACE(spacing);
+        std::vector<RyGePoint3d> points;
+        for (const Plate& piece : pieces)
+            std::ranges::copy(ScanOfPlate(piece, tilted, spacing), std::back_inserter(points));
+        PlaneInfo plane = PlaneOf(points);
+        ASSERT_EQ(ExtractPlaneBoundary(plane, BoundaryMethod::Grid), ErrorCode::Success);
+        EXPECT_TRUE(plane.closed);
+        std::vector<RyGePoint2d> corners;
+        for (const std::unique_ptr<PrimitiveCurve>& curve : plane.curves)
+            corners.push_back(curve->StartPoint());
+        EXPECT_NEAR(AreaOfPolygon(corners), 9.0, perimeter * spacing);
+        ASSERT_EQ(ExtractPlaneBoundary(plane, BoundaryMethod::ConcaveHull), ErrorCode::Success);
+        EXPECT_NEAR(AreaOfPolygon(tilted.project(plane.boundaryPoints)), 9.0, perimeter * spacing);
     }
 }
 
