@@ -8,7 +8,6 @@
 
 #include "norvane/Algorithm/plane/BoundaryPolygons.h"
 #include "norvane/Algorithm/plane/CellRaster.h"
-#include "norvane/Algorithm/plane/PolygonRim.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 
 namespace Norvane::Ko::detail {
@@ -216,14 +215,13 @@ LargestPiece::LargestPiece(const std::vector<RyGePoint2d>& points, double reach)
 
 bool LargestPiece::isWithin(const std::vector<RyGePoint2d>& polygon, double tolerance) const
 {
-    constexpr double smallestArea = 0.85, smallestShare = 0.9;
+    constexpr double smallestShare = 0.9;
     const auto holdsMostOf = [&](const std::vector<RyGePoint2d>& samples) {
         const auto held = std::ranges::count_if(
             samples, [&](const RyGePoint2d& p) { return Holds(polygon, p, tolerance); });
         return static_cast<double>(held) >= smallestShare * static_cast<double>(samples.size());
     };
-    return AreaWithin(polygon) >= smallestArea * AreaWithin(outline_) && holdsMostOf(someOfAll_) &&
-           holdsMostOf(someOfArea_);
+    return holdsMostOf(someOfAll_) && holdsMostOf(someOfArea_);
 }
 
 }  // namespace Norvane::Ko::detail

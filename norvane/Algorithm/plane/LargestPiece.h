@@ -17,9 +17,8 @@ public:
     /// wider than three `reach`. Where the piece hangs together by a single point, this comes twice.
     const std::vector<RyGePoint2d>& outline() const { return outline_; }
 
-    /// Whether a polygon is about as large as the outline and holds nearly all of the piece: of its points
-    /// and also of its area, since most points may lie close together. Points within `tolerance` of a side
-    /// count as held.
+    /// Whether a polygon holds nearly all of the piece: of its points and also of its area, since most points
+    /// may lie close together. Points within `tolerance` of a side count as held.
     bool isWithin(const std::vector<RyGePoint2d>& polygon, double tolerance) const;
 
 private:

@@ -76,12 +76,17 @@ void CloseBoundary(PlaneInfo& plane, const std::vector<RyGePoint2d>& points, con
                    double spacing)
 {
     constexpr std::size_t neighbours = 40;
+    constexpr double smallestShare = 0.85;
     const double tolerance = ToleranceOfRim(spacing);
-    if (plane.closed && piece.isWithin(PolygonAlong(plane.curves), tolerance)) return;
     std::vector<RyGePoint2d> polygon;
     if (!TraceBoundaryPolygon(points, neighbours, polygon) || !piece.isWithin(polygon, tolerance))
         polygon = piece.outline();
-    if (!(AreaWithin(polygon) > 0.0)) return;
+    const double area = AreaWithin(polygon);
+    if (!(area > 0.0)) return;
+    if (plane.closed) {
+        const std::vector<RyGePoint2d> rim = PolygonAlong(plane.curves);
+        if (AreaWithin(rim) >= smallestShare * area && piece.isWithin(rim, tolerance)) return;
+    }
     plane.curves = SidesOfPolygon(polygon, spacing);
     plane.closed = true;
 }

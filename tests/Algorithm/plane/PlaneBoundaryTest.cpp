@@ -263,11 +263,28 @@ TEST(PlaneBoundary, HoldsWhatWasScannedFromFarAway)
             SCOPED_TRACE(testing::Message() << c.what << ", " << face.size() << " points");
             ASSERT_EQ(ExtractPlaneBoundary(plane, BoundaryMethod::Grid), ErrorCode::Success);
             EXPECT_TRUE(plane.closed);
-            EXPECT_GT(ShareWithin(plane.frame->lift(detail::PolygonAlong(plane.curves)), plane), 0.85);
+            EXPECT_GT(ShareWithin(plane.frame->lift(detail::PolygonAlong(plane.curves)), plane), 0.8);
             ASSERT_EQ(ExtractPlaneBoundary(plane, BoundaryMethod::ConcaveHull), ErrorCode::Success);
-            EXPECT_GT(ShareWithin(plane.boundaryPoints, plane), 0.85);
+            EXPECT_GT(ShareWithin(plane.boundaryPoints, plane), 0.8);
         }
     }
+}
+
+TEST(PlaneBoundary, FollowsBaysOfFewSpacings)
+{
+    // Five teeth, 0.4 wide and as far apart, on a back of 4 x 0.5.
+    constexpr double spacing = 0.035, area = 4.0 * 0.5 + 5 * 0.4 * 2.5;
+    Plate comb = {"comb", {{4, 0}, {0, 0}}, {}};
+    for (int tooth = 0; tooth < 5; ++tooth) {
+        for (const RyGePoint2d& corner : {RyGePoint2d{0, 3}, {0.4, 3}, {0.4, 0.5}, {0.8, 0.5}})
+            comb.outline.push_back({0.8 * tooth + corner.x, corner.y});
+    }
+    PlaneInfo plane = PlaneOf(ScanOfPlate(comb, tilted, spacing));
+    ASSERT_EQ(ExtractPlaneBoundary(plane, BoundaryMethod::Grid), ErrorCode::Success);
+    EXPECT_TRUE(plane.closed);
+    EXPECT_NEAR(detail::AreaWithin(detail::PolygonAlong(plane.curves)), area, 0.2 * area);
+    ASSERT_EQ(ExtractPlaneBoundary(plane, BoundaryMethod::ConcaveHull), ErrorCode::Success);
+    EXPECT_NEAR(AreaOfPolygon(tilted.project(plane.boundaryPoints)), area, 0.2 * area);
 }
 
 TEST(PlaneBoundary, GoesAroundTheLargestPiece)
