@@ -1,6 +1,7 @@
 #include "norvane/Algorithm/plane/BoundaryTrace.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 #include <optional>
@@ -10,6 +11,24 @@
 namespace Norvane::Ko::detail {
 
 namespace {
+
+struct Box {
+    float left, right, bottom, top;
+
+    bool overlaps(const Box& other) const
+    {
+        return left <= other.right && other.left <= right && bottom <= other.top && other.bottom <= top;
+    }
+    /// Whether a point lies strictly inside.
+    bool surrounds(float x, float y) const { return left < x && x < right && bottom < y && y < top; }
+    void extend(const Box& other)
+    {
+        left = std::min(left, other.left);
+        right = std::max(right, other.right);
+        bottom = std::min(bottom, other.bottom);
+        top = std::max(top, other.top);
+    }
+};
 
 /// An edge in single precision, which is coarse enough to see edges touch that all but do so.
 struct Edge {
@@ -24,66 +43,106 @@ struct Edge {
     {
     }
 
-    float left() const { return std::min(x1, x2); }
-    float right() const { return std::max(x1, x2); }
-    float bottom() const { return std::min(y1, y2); }
-    float top() const { return std::max(y1, y2); }
-
-    /// Whether a point lies strictly inside the box around the edge.
-    bool surrounds(float x, float y) const { return left() < x && x < right() && bottom() < y && y < top(); }
+    Box box() const { return {std::min(x1, x2), std::max(x1, x2), std::min(y1, y2), std::max(y1, y2)}; }
     /// Positive on one side of the edge's line, negative on the other.
     float sideOf(float x, float y) const { return (x2 - x1) * (y - y1) - (y2 - y1) * (x - x1); }
 };
 
-bool BoxesOverlap(const Edge& a, const Edge& b)
-{
-    return a.left() <= b.right() && b.left() <= a.right() && a.bottom() <= b.top() && b.bottom() <= a.top();
-}
-
 /// Whether two edges cross or touch. Vertical ones never meet one another.
 bool SegmentsIntersect(const Edge& a, const Edge& b)
 {
-    if (!BoxesOverlap(a, b)) return false;
+    const Box boxA = a.box(), boxB = b.box();
+    if (!boxA.overlaps(boxB)) return false;
     const float dx1 = a.x2 - a.x1, dy1 = a.y2 - a.y1, dx2 = b.x2 - b.x1, dy2 = b.y2 - b.y1;
     if (dx1 == 0.0F && dx2 == 0.0F) return false;
     if (dx1 != 0.0F && dx2 != 0.0F && dy1 / dx1 == dy2 / dx2) {
         return dx1 * a.y1 - dy1 * a.x1 - dx2 * b.y1 + dy2 * b.x1 == 0.0F &&
-               (a.surrounds(b.x1, b.y1) || a.surrounds(b.x2, b.y2) || b.surrounds(a.x1, a.y1) ||
-                b.surrounds(a.x2, a.y2));
+               (boxA.surrounds(b.x1, b.y1) || boxA.surrounds(b.x2, b.y2) || boxB.surrounds(a.x1, a.y1) ||
+                boxB.surrounds(a.x2, a.y2));
     }
     return a.sideOf(b.x1, b.y1) * a.sideOf(b.x2, b.y2) <= 0.0F &&
            b.sideOf(a.x1, a.y1) * b.sideOf(a.x2, a.y2) <= 0.0F;
 }
 
+/// The edges of a walk, with boxes around 8, 64, 512 ... successive ones: most of them lie far from any other
+/// edge and are passed over at once.
+class EdgeChain {
+public:
+    std::size_t size() const { return edges_.size(); }
+
+    void append(const Edge& edge)
+    {
+        std::size_t place = edges_.size();
+        edges_.push_back(edge);
+        for (std::vector<Box>& boxes : boxes_) {
+            if (place == boxes.size()) {
+                boxes.push_back(edge.box());
+            } else {
+                boxes[place].extend(edge.box());
+            }
+            place /= fanOut;
+        }
+    }
+
+    void removeLast()
+    {
+        edges_.pop_back();
+        std::size_t count = edges_.size();
+        for (std::vector<Box>& boxes : boxes_) {
+            // One that keeps some of its edges may be larger than they need.
+            boxes.resize(count);
+            count = (count + fanOut - 1) / fanOut;
+        }
+    }
+
+    /// Whether an edge meets one of the first `count`.
+    bool isMetBy(const Edge& edge, std::size_t count) const
+    {
+        const Box box = edge.box();
+        for (std::size_t i = 0; i < count;) {
+            std::size_t passed = 0, width = 1;
+            for (const std::vector<Box>& boxes : boxes_) {
+                if (i % width != 0 || boxes[i / width].overlaps(box)) break;
+                passed = width;
+                width *= fanOut;
+            }
+            if (passed == 0 && SegmentsIntersect(edge, edges_[i])) return true;
+            i += std::max<std::size_t>(passed, 1);
+        }
+        return false;
+    }
+
+private:
+    static constexpr std::size_t fanOut = 8, levels = 7;
+
+    std::vector<Edge> edges_;
+    /// Around one edge, 8 edges and so on.
+    std::array<std::vector<Box>, levels> boxes_;
+};
+
 /// Drops corners until no edge of the open polygon meets an earlier one.
 void RemovePolygonCrossings(std::vector<RyGePoint2d>& polygon)
 {
+    constexpr std::size_t fewestCorners = 3;
     const RyGePoint2d origin = polygon.front();
-    const auto edgeTo = [&](std::size_t corner) {
-        return Edge(polygon[corner], polygon[corner - 1], origin);
-    };
-    const auto meetsEarlierEdge = [&](std::size_t corner) {
-        const Edge edge = edgeTo(corner);
-        for (std::size_t j = corner - 2; j > 0; --j) {
-            if (SegmentsIntersect(edge, edgeTo(j))) return true;
+    std::vector<RyGePoint2d> kept;
+    EdgeChain edges;
+    for (const RyGePoint2d& corner : polygon) {
+        while (kept.size() >= fewestCorners &&
+               edges.isMetBy(Edge(corner, kept.back(), origin), edges.size() - 1)) {
+            kept.pop_back();
+            edges.removeLast();
         }
-        return false;
-    };
-    constexpr std::size_t first = 3;
-    for (std::size_t corner = first; corner < polygon.size();) {
-        if (meetsEarlierEdge(corner)) {
-            polygon.erase(polygon.begin() + static_cast<std::ptrdiff_t>(corner) - 1);
-            corner = std::max(first, corner - 1);
-        } else {
-            ++corner;
-        }
+        if (!kept.empty()) edges.append(Edge(corner, kept.back(), origin));
+        kept.push_back(corner);
     }
+    polygon = std::move(kept);
 }
 
 class BoundaryWalk {
 public:
     BoundaryWalk(const std::vector<RyGePoint2d>& points, std::size_t k, std::vector<RyGePoint2d>& polygon)
-        : points_(points), index_(&points), k_(k), polygon_(polygon)
+        : points_(points), index_(&points), k_(k), polygon_(polygon), lastVisits_(points.size())
     {
         index_.SetK(k);
     }
@@ -93,11 +152,11 @@ public:
     {
         constexpr std::size_t fewestCorners = 7;
         stepTo(start);
-        while (visited_.size() <= points_.size()) {
+        while (polygon_.size() <= points_.size()) {
             const std::optional<std::size_t> next = nextPoint();
             if (!next) return false;
             stepTo(*next);
-            if (visited_.size() >= fewestCorners &&
+            if (polygon_.size() >= fewestCorners &&
                 std::ranges::find(neighbours_, start) != neighbours_.end())
                 return true;
         }
@@ -107,10 +166,16 @@ public:
 private:
     void stepTo(std::size_t point)
     {
-        if (!visited_.empty()) edges_.emplace_back(polygon_.back(), points_[point], polygon_.front());
-        visited_.push_back(point);
+        if (!polygon_.empty()) edges_.append(Edge(polygon_.back(), points_[point], polygon_.front()));
         polygon_.push_back(points_[point]);
         index_.ProduceKNN(point, neighbours_, false);
+        lastVisits_[point] = polygon_.size();
+        for (const std::size_t neighbour : neighbours_) {
+            constexpr double samePlace = RyGeDefaultTol.pointTol;
+            const RyGeVector2d between = points_[neighbour] - points_[point];
+            if (between.dotProduct(between) > samePlace * samePlace) break;
+            lastVisits_[neighbour] = polygon_.size();
+        }
     }
 
     /// The neighbour that lies first in clockwise direction from where the walk came from.
@@ -141,21 +206,14 @@ private:
     /// Whether the walk touched the place of `point`. A long walk has forgotten its first half.
     bool wasVisited(std::size_t point) const
     {
-        const std::size_t count = visited_.size(), first = count <= k_ ? 0 : count / 2;
-        return std::any_of(visited_.begin() + static_cast<std::ptrdiff_t>(first), visited_.end(),
-                           [&](std::size_t v) {
-                               const RyGeVector2d between = points_[v] - points_[point];
-                               constexpr double samePlace = RyGeDefaultTol.pointTol;
-                               return between.dotProduct(between) <= samePlace * samePlace;
-                           });
+        const std::size_t count = polygon_.size(), forgotten = count <= k_ ? 0 : count / 2;
+        return lastVisits_[point] > forgotten;
     }
 
     bool crossesWalk(std::size_t point) const
     {
         if (edges_.size() < 2) return false;
-        const Edge way(polygon_.back(), points_[point], polygon_.front());
-        return std::any_of(edges_.begin(), edges_.end() - 1,
-                           [&](const Edge& edge) { return SegmentsIntersect(way, edge); });
+        return edges_.isMetBy(Edge(polygon_.back(), points_[point], polygon_.front()), edges_.size() - 1);
     }
 
     struct Candidate {
@@ -167,8 +225,9 @@ private:
     KNNProducer index_;
     std::size_t k_;
     std::vector<RyGePoint2d>& polygon_;
-    std::vector<std::size_t> visited_;
-    std::vector<Edge> edges_;
+    /// For each point how many corners the walk had when it last came to its place; 0 if never.
+    std::vector<std::size_t> lastVisits_;
+    EdgeChain edges_;
     std::vector<std::size_t> neighbours_;
     std::vector<Candidate> candidates_;
 };
