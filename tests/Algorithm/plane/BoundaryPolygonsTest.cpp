@@ -7,6 +7,7 @@
 #include <random>
 
 #include "norvane/Algorithm/plane/BoundaryTrace.h"
+#include "tests/support/Plates.h"
 
 namespace Norvane::Ko::detail {
 namespace {
@@ -111,6 +112,19 @@ TEST(BoundaryPolygons, TraceOfAGridFollowsItsSides)
         ASSERT_TRUE(TraceBoundaryPolygon(grid, k, polygon));
         EXPECT_NEAR(Area(polygon), -361.0, 20.0);
     }
+}
+
+TEST(BoundaryPolygons, LongTracesDontCrossThemselves)
+{
+    std::mt19937 engine(1);
+    std::uniform_real_distribution<double> width(0.0, 5.0);
+    std::vector<RyGePoint2d> band, polygon;
+    for (int i = 0; i < 50000; ++i)
+        band.push_back({0.01 * i, 5.0 * std::sin(0.0005 * i) + width(engine)});
+    ASSERT_TRUE(TraceBoundaryPolygon(band, 25, polygon));
+    EXPECT_GT(polygon.size(), 1000U);
+    EXPECT_NEAR(Area(polygon), -2500.0, 125.0);
+    EXPECT_FALSE(CrossesItself(polygon));
 }
 
 TEST(BoundaryPolygons, TraceGivesUp)
