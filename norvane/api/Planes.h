@@ -34,9 +34,9 @@ NORVANE_API PlaneOption defaultPlaneOption();
 
 /// A flat piece of a scan.
 ///
-/// What is in its way may cut a plane into islands, as furniture does with a floor. Its rim, unless it is a
-/// convex hull, goes around the largest of them, and around others only where the gap is no wider than gaps
-/// between its own points. It closes over narrow bays and tells nothing of holes.
+/// What stands before a plane may cut its points into islands, as furniture does with a floor. A rim of lines
+/// and arcs, or a polygon that follows its bays, then goes around the largest island for certain, and around
+/// others only where they lie close. Narrow bays may be closed over, and holes have no rim.
 struct Plane {
     /// A point of the plane, and its unit normal, of either sign.
     Point3d centre;
