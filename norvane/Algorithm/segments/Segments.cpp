@@ -5,7 +5,9 @@
 
 #include "norvane/Algorithm/segments/DiffGeoSegmentHandler.h"
 #include "norvane/Algorithm/segments/GeometrySegmentHandler.h"
+#include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/data/PointAccess.h"
+#include "norvane/core/operations/DataAccess.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -56,7 +58,17 @@ ErrorCode SegmentPoints(PCDataHandle& handle, const SegmentOption& option,
 {
     const double angle = option.angle * std::numbers::pi / 180.0;
     const auto grow = [&](PCDataBase& data, std::vector<Region>& regions, Progress& progress) {
-        return GeometrySegmentHandler().GrowRegionsByNormals(data, angle, regions, progress);
+        const PCDataDefault* inMemory = GetInMemoryPCData(handle);
+        if (inMemory == nullptr || !inMemory->hasChosenNormals())
+            return GeometrySegmentHandler().GrowRegionsByNormals(data, angle, regions, progress);
+        // Normals that a host asked for may come from so many neighbours that they bend round corners.
+        PCDataDefault copy(data.getPoints());
+        Progress fitting, growing;
+        progress.createSubProgress(0.5, fitting);
+        const ErrorCode code = copy.prepare(fitting, false);
+        if (code != ErrorCode::Success) return code;
+        progress.createSubProgress(0.5, growing);
+        return GeometrySegmentHandler().GrowRegionsByNormals(copy, angle, regions, growing);
     };
     return SegmentBy(grow, true, 1000, handle, segments, callback);
 }

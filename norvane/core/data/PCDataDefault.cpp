@@ -92,6 +92,7 @@ ErrorCode PCDataDefault::prepare(Progress& progress, bool orient, std::size_t k,
     if (result != ErrorCode::Success || !needsNormals(orient)) return result;
     Progress normalProgress;
     progress.createSubProgress(0.5, normalProgress);
+    hasChosenNormals_ = true;
     return estimateNormals(normalProgress, orient, plainPlaneFit, k_);
 }
 

@@ -46,6 +46,8 @@ public:
     /// The same with 10 neighbours, but where the points scatter more widely than they lie apart, normals
     /// come from as many as that takes.
     ErrorCode prepare(Progress& progress, bool orient);
+    /// Whether normals came from as many neighbours as a caller chose.
+    bool hasChosenNormals() const { return hasChosenNormals_; }
     /// How the points scatter about their surfaces.
     detail::SurfaceNoise surfaceNoise();
 
@@ -158,6 +160,7 @@ private:
     std::vector<Vector3d> normals_;
     std::vector<double> residuals_;
     bool normalsOriented_ = false;
+    bool hasChosenNormals_ = false;
     std::vector<Curvatures> curvatures_;
 };
 

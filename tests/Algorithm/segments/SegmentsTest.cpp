@@ -7,6 +7,7 @@
 #include <cmath>
 #include <map>
 
+#include "norvane/api/PointDataOperations.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "tests/support/Scenes.h"
 #include "tests/support/TestData.h"
@@ -62,6 +63,37 @@ TEST(Segments, SurfacesPartAtTheEdgesOfARoom)
         EXPECT_EQ(shares.size(), 7U);
         for (const auto& [label, share] : shares)
             EXPECT_GT(share, 0.85) << label;
+    }
+}
+
+TEST(Segments, AreTheSameAfterCalcNormals)
+{
+    Scene scene(0.05, 0.002);
+    scene.addBox({0, 0, 0}, {4, 3, 2.5});
+    scene.addBox({1, 1, 0}, {1.5, 1.4, 0.5});
+    const auto sizesAfter = [&](const NormalEstimationOption* option) {
+        TestData data(scene.hostPoints());
+        NormalEstimationResult normals;
+        if (option != nullptr) {
+            EXPECT_EQ(CalcNormals(data.handle, *option, normals, nullptr), ErrorCode::Success);
+        }
+        NewData segments;
+        EXPECT_EQ(SegmentPoints(data.handle, defaultSegmentOption(), segments.handles, nullptr),
+                  ErrorCode::Success);
+        std::vector<std::size_t> sizes;
+        for (const PCDataHandle& segment : segments.handles)
+            sizes.push_back(segment.size());
+        return sizes;
+    };
+    const std::vector<std::size_t> sizes = sizesAfter(nullptr);
+    EXPECT_GE(sizes.size(), 6U);
+    for (const int neighbours : {10, 30, 60}) {
+        for (const bool orient : {false, true}) {
+            NormalEstimationOption option = defaultNormalEstimationOption();
+            option.k = neighbours;
+            option.orient = orient;
+            EXPECT_EQ(sizesAfter(&option), sizes) << neighbours << " neighbours, oriented " << orient;
+        }
     }
 }
 
