@@ -27,6 +27,18 @@ std::vector<RyGePoint2d> WithoutRepetitions(std::vector<RyGePoint2d> points)
     return points;
 }
 
+/// Whether a few of the places, at most one in 50 at either end, lie far from the others.
+bool HaveStrays(std::vector<double> places)
+{
+    const auto [first, last] = std::ranges::minmax(places);
+    const auto few = static_cast<std::ptrdiff_t>(places.size() / 50) + 1;
+    if (std::ssize(places) <= 2 * few + 1) return false;
+    const auto low = places.begin() + few, high = places.end() - 1 - few;
+    std::ranges::nth_element(places, low);
+    std::ranges::nth_element(low + 1, high, places.end());
+    return last - first > 2.0 * (*high - *low);
+}
+
 /// Whether the points lie on average nearer to the curve than to one another.
 bool FollowsClosely(const PrimitiveCurve* curve, const std::vector<RyGePoint2d>& points, double spacing)
 {
@@ -137,8 +149,8 @@ bool ProfileReconHandler::UnifyPoints(std::vector<RyGePoint2d>& points)
     std::ranges::transform(points, y.begin(), &RyGePoint2d::y);
     CellAxis columnsOf(x), rowsOf(y);
     const auto cellCount = [&] { return columnsOf.divide(cellSize, 0) * rowsOf.divide(cellSize, 0); };
-    if (cellCount() >= maxCells) {
-        // A stray point far away must not coarsen the others.
+    if (cellCount() >= maxCells && (HaveStrays(x) || HaveStrays(y))) {
+        // They must not coarsen the others.
         columnsOf.leaveOutGaps(x, cellSize);
         rowsOf.leaveOutGaps(y, cellSize);
     }
