@@ -94,7 +94,8 @@ ErrorCode ExtractPipe(PCDataHandle& handle, Point3d seed, const QuadricOption& o
                       IProgressCallback* callback)
 {
     RequestFrame frame(callback, "Pipe extracting");
-    PCDataBase* data = frame.prepare(handle, 0.5, true);
+    // No surface depends on the sides of the normals, which take longer to agree upon than a pipe to grow.
+    PCDataBase* data = frame.prepare(handle, 0.5);
     if (data == nullptr) return frame.codeWithoutData();
     const std::size_t nearest = data->getNearestPointIndex(seed);
     if (nearest >= data->size()) return ErrorCode::Failed;
