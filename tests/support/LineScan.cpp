@@ -7,7 +7,7 @@
 using Norvane::Ko::Point3d;
 using Norvane::Ko::Vector3d;
 
-LineScan::LineScan(double ratio)
+LineScan::LineScan(double ratio, double noise)
 {
     constexpr double width = 2.0, height = 1.5, step = 0.01;
     constexpr int lineCount = 40;
@@ -23,14 +23,14 @@ LineScan::LineScan(double ratio)
         {{0, 0, height}, {0, 0, -1}, {1, 0, 0}, height},
     };
     std::mt19937 random(1);
-    std::normal_distribution<double> noise(0.0, 0.002);
+    std::normal_distribution<double> deviation(0.0, noise);
     std::uniform_real_distribution<double> start(0.0, step);
     std::vector<std::pair<Point3d, Vector3d>> scan;
     for (int line = 0; line < lineCount; ++line) {
         const double first = start(random);
         for (const auto& [corner, along, normal, length] : faces) {
             for (double t = first; t < length; t += step) {
-                const double off = noise(random);
+                const double off = deviation(random);
                 scan.push_back({{corner.x + t * along.x + off * normal.x, line * ratio * step,
                                  corner.z + t * along.z + off * normal.z},
                                 normal});

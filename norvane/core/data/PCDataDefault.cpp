@@ -407,8 +407,8 @@ public:
     /// these. `onNextLines` holds nothing before the first such part.
     void reachNextLines(std::vector<NeighboursOnNextLines>& onNextLines)
     {
-        const std::size_t inLine =
-            std::ranges::count_if(part(), [](const Neighbourhood& own) { return own.line.has_value(); });
+        const std::size_t inLine = std::ranges::count_if(
+            part(), [](const Neighbourhood& own) { return own.line && own.line->isNarrow; });
         // The index of a host may search slowly.
         if (!IsTakenInLines(inLine, count_) || data_.ownIndex() == nullptr) return;
         onNextLines.resize(data_.size(), noNeighbours);

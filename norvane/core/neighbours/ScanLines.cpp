@@ -24,8 +24,9 @@ RyGeVector3d SideOf(const ScanLine& line, const RyGePoint3d& p)
 
 std::optional<ScanLine> LineThrough(const RyGePoint3d& p, std::span<const RyGePoint3d> neighbours)
 {
-    // Noise nearly as large as the step from point to point makes a line so broad. Both are squared.
-    constexpr double broadest = 0.15;
+    // Squared widths as shares of squared lengths. Noise as large as the step from point to point makes
+    // nearly all lines narrower than the broadest.
+    constexpr double narrow = 0.15, broadest = 0.4;
     if (neighbours.size() < neighboursInLine) return {};
     neighbours = neighbours.first(neighboursInLine);
     const RyGeVector3d farthest = neighbours.back() - p;
@@ -44,7 +45,15 @@ std::optional<ScanLine> LineThrough(const RyGePoint3d& p, std::span<const RyGePo
     const double squaredLength = sum.lengthSquared();
     // Points in one place lie in no line.
     if (!(all * squaredLength < (1.0 + broadest) * along)) return {};
-    return ScanLine{p, 1.0 / std::sqrt(squaredLength) * sum, farthest.length()};
+    return ScanLine{p, 1.0 / std::sqrt(squaredLength) * sum, farthest.length(),
+                    all * squaredLength < (1.0 + narrow) * along};
+}
+
+bool IsTakenInLines(std::size_t inLine, std::size_t count)
+{
+    // Chance puts up to 2 of 100 evenly spread points in a line, together with some of their neighbours.
+    constexpr double byChance = 0.03, fewest = 10.0;
+    return static_cast<double>(inLine) > fewest + byChance * static_cast<double>(count);
 }
 
 /// Sets `chosen_` to what the points within `radius` suggest, and answers the radius that is enough to be

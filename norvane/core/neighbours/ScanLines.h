@@ -26,17 +26,17 @@ struct ScanLine {
     RyGeVector3d direction;
     /// Distance of the farthest of the neighbours.
     double reach = 0.0;
+    /// Noisy lines are so broad that in an even scan some points seem to lie in one. They are lines only
+    /// among narrow ones.
+    bool isNarrow = false;
 };
 
 /// Nothing when the first `neighboursInLine` neighbours of `p` spread over a surface, or are fewer.
 std::optional<ScanLine> LineThrough(const RyGePoint3d& p, std::span<const RyGePoint3d> neighbours);
 
-/// Whether a scanner has set `count` points of one part of a scan in lines, when `inLine` of them lie in one.
-constexpr bool IsTakenInLines(std::size_t inLine, std::size_t count)
-{
-    constexpr std::size_t byChance = 20;  // of a thousand points that are spread evenly
-    return 1000 * inLine > 2 * byChance * count;
-}
+/// Whether a scanner has set `count` points of one part of a scan in lines, when `inLine` of them lie in
+/// narrow ones.
+bool IsTakenInLines(std::size_t inLine, std::size_t count);
 
 /// Finds the points on the lines next to that of a point.
 class NextLines {

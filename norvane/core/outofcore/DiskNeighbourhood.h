@@ -20,7 +20,8 @@ public:
 
     /// Finds the nearest neighbours of `p`.
     void moveTo(const Point3d& p);
-    bool isInLine() const { return line_.has_value(); }
+    /// In which they lie, if any.
+    const std::optional<ScanLine>& line() const { return line_; }
     /// Adds points on the lines next to that in which the neighbours lie. What `nextLines` remembers of
     /// points nearby saves time.
     void reachNextLines(NextLines& nextLines);

@@ -78,14 +78,16 @@ ErrorCode PCDataStream::writeRecords(Progress& progress, std::vector<bool>& inSc
         inLine.clear();
         for (const KdLeafData& leaf : block)
             points.insert(points.end(), leaf.points.begin(), leaf.points.begin() + leaf.count);
+        std::size_t inNarrowLine = 0;
         for (const KdPoint& p : points) {
             neighbourhood.moveTo(p);
-            if (neighbourhood.isInLine()) inLine.push_back(records.size());
+            if (neighbourhood.line()) inLine.push_back(records.size());
+            if (neighbourhood.line() && neighbourhood.line()->isNarrow) ++inNarrowLine;
             records.push_back(MakeRecord(p, neighbourhood));
         }
         const std::size_t first = inScanLine.size();
         inScanLine.resize(first + points.size());
-        if (detail::IsTakenInLines(inLine.size(), points.size())) {
+        if (detail::IsTakenInLines(inNarrowLine, points.size())) {
             for (const std::size_t i : inLine) {
                 neighbourhood.moveTo(points[i]);
                 neighbourhood.reachNextLines(nextLines);

@@ -104,6 +104,17 @@ TEST(ScanLines, NormalsAndNeighboursReachTheNextLine)
     }
 }
 
+TEST(ScanLines, NoiseAsLargeAsTheStepHidesNoLines)
+{
+    const LineScan scan(8.0, 0.01);
+    TestData handle(scan.points);
+    const PCDataBase& data = *GetPreparedPCData(handle.handle, DummyProgress::instance());
+    std::size_t right = 0;
+    for (std::size_t i = 0; i < data.size(); ++i)
+        right += scan.isRight(i, data.normalAt(i));
+    EXPECT_GT(static_cast<double>(right), 0.8 * static_cast<double>(data.size()));
+}
+
 TEST(ScanLines, FacesGrowFromLineToLine)
 {
     const LineScan scan(10.0);
@@ -124,15 +135,18 @@ TEST(ScanLines, FacesGrowFromLineToLine)
 
 TEST(ScanLines, EvenPointsKeepTheirNearestNeighbours)
 {
-    const std::vector<Point3d> points = ScanOfHall(20'000).hostPoints();
-    TestData handle(points);
-    PCDataBase& data = *GetPreparedPCData(handle.handle, DummyProgress::instance());
-    KNNProducer index(&points);
-    std::vector<std::size_t> neighbours, nearest;
-    for (std::size_t i = 0; i < points.size(); ++i) {
-        data.getKNNOfIndex(i, neighbours);
-        index.ProduceKNN(i, nearest, false);
-        ASSERT_EQ(neighbours, nearest);
+    for (const std::size_t count : {30, 100, 1005, 20'000}) {
+        SCOPED_TRACE(count);
+        const std::vector<Point3d> points = ScanOfHall(count).hostPoints();
+        TestData handle(points);
+        PCDataBase& data = *GetPreparedPCData(handle.handle, DummyProgress::instance());
+        KNNProducer index(&points);
+        std::vector<std::size_t> neighbours, nearest;
+        for (std::size_t i = 0; i < points.size(); ++i) {
+            data.getKNNOfIndex(i, neighbours);
+            index.ProduceKNN(i, nearest, false);
+            ASSERT_EQ(neighbours, nearest);
+        }
     }
 }
 
