@@ -11,6 +11,7 @@
 #include "norvane/Algorithm/PrimitiveShape/CylinderSums.h"
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/fitting/ArcRange.h"
 #include "norvane/core/grids/PCXYZSpace.h"
 #include "norvane/core/numeric/RandomDraws.h"
 
@@ -111,6 +112,7 @@ private:
     bool addPoints(PCIndexGrid& cell, Growth& growth) const;
     bool complete(CylinderCandidate& candidate) const;
     bool verify(CylinderCandidate& candidate) const;
+    static double coveredTurn(const CylinderCandidate& candidate);
     bool isPartOf(const CylinderCandidate& candidate, const CylinderCandidate& cylinder) const;
     void keep(CylinderCandidate candidate, std::vector<CylinderCandidate>& found) const;
 
@@ -287,9 +289,21 @@ bool AutoCylinderDetectHandle::verify(CylinderCandidate& candidate) const
 
     Refit(kept, true);
     candidate.shape = kept.shape;
-    const double turn = candidate.shape.endAngle - candidate.shape.startAngle;
-    return (turn < 0.0 ? turn + 2.0 * std::numbers::pi : turn) >= std::numbers::pi * option_.cylinderValue4 &&
+    return coveredTurn(kept) >= std::numbers::pi * option_.cylinderValue4 &&
            IsCylinder(CylinderPrimitive(candidate.shape), kept);
+}
+
+/// The part of the turn that the points leave no doubt about. Some single points in a corner lie on a
+/// cylinder by chance, lines of them don't.
+double AutoCylinderDetectHandle::coveredTurn(const CylinderCandidate& candidate)
+{
+    constexpr double fewestInLine = 10.0;
+    const PrimitiveShapesNS::Cylinder& shape = candidate.shape;
+    const auto range =
+        EstimateCylinderArcRange(candidate.points, {shape.azimuth, shape.polarAngle}, fewestInLine);
+    if (!range) return 0.0;
+    const double turn = range->end - range->start;
+    return turn < 0.0 ? turn + 2.0 * std::numbers::pi : turn;
 }
 
 /// Whether the candidate is a part of the cylinder: points that its growth left behind.

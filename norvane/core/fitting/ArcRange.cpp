@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 #include "norvane/core/fitting/CircleFit2d.h"
 #include "norvane/core/numeric/Angles.h"
@@ -19,6 +20,48 @@ constexpr double bandWidth = 0.1;
 
 constexpr int binCount = 360;
 using Histogram = std::array<double, binCount>;
+
+/// Closes the gaps between the lines of points along the axis that a scanner on a tripod leaves on an upright
+/// column, and between single points where they are few. Such gaps are about equally wide all over the
+/// covered stretch.
+void FillBetweenLines(Histogram& counts, double fewestInLine)
+{
+    // Two gaps and the three lines around them are the fewest that show a quarter of a circle.
+    constexpr int widestGap = 45;
+    // Stray points leave gaps, too, but stand alone where others stand in rows.
+    constexpr double leastShare = 0.25;
+    // Among points at random hardly any gap is wider. Where each bin is filled, smoothing alone closes as
+    // much.
+    constexpr int mostTypicalGaps = 5;
+
+    const auto filled = static_cast<double>(binCount - std::ranges::count(counts, 0.0));
+    const double fewest = leastShare * std::accumulate(counts.begin(), counts.end(), 0.0) / filled;
+    std::vector<int> lines;
+    for (int b = 0; b < binCount; ++b) {
+        if (counts[b] > 0.0 && counts[b] >= fewest) lines.push_back(b);
+    }
+    const double inLines = std::accumulate(lines.begin(), lines.end(), 0.0,
+                                           [&](double sum, int line) { return sum + counts[line]; });
+    if (lines.empty() || inLines < fewestInLine * static_cast<double>(lines.size())) return;
+    lines.push_back(lines.front() + binCount);
+
+    // Half of the covered stretch lies in gaps up to the typical one.
+    std::vector<int> gaps;
+    for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
+        const int gap = lines[i + 1] - lines[i];
+        if (gap <= widestGap) gaps.insert(gaps.end(), gap, gap);
+    }
+    if (gaps.empty()) return;
+    const auto typical = gaps.begin() + static_cast<std::ptrdiff_t>(gaps.size() / 2);
+    std::ranges::nth_element(gaps, typical);
+
+    const int widest = std::min(mostTypicalGaps * *typical, widestGap);
+    for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
+        if (lines[i + 1] - lines[i] > widest) continue;
+        for (int b = lines[i] + 1; b < lines[i + 1]; ++b)
+            counts[b % binCount] += 1.0;
+    }
+}
 
 /// Each bin becomes the mean of itself and its two neighbours on either side.
 Histogram Smooth(const Histogram& counts)
@@ -62,7 +105,7 @@ std::optional<ArcRange> EstimateArcAngleRange(std::span<const RyGePoint2d> point
 }
 
 std::optional<ArcRange> EstimateCircleArcRange(std::span<const RyGePoint2d> points, const RyGePoint2d& centre,
-                                               double radius)
+                                               double radius, double fewestInLine)
 {
     constexpr double degree = std::numbers::pi / 180.0;
     Histogram counts{};
@@ -72,6 +115,7 @@ std::optional<ArcRange> EstimateCircleArcRange(std::span<const RyGePoint2d> poin
         const double angle = AngleFromCosSin((p.x - centre.x) / d, (p.y - centre.y) / d);
         counts[static_cast<int>(angle / degree) % binCount] += 1.0;
     }
+    FillBetweenLines(counts, fewestInLine);
     const Histogram smoothed = Smooth(counts);
 
     // Twice around, so that a run through 0 stays in one piece.
@@ -92,7 +136,7 @@ std::optional<ArcRange> EstimateCircleArcRange(std::span<const RyGePoint2d> poin
 }
 
 std::optional<ArcRange> EstimateCylinderArcRange(std::span<const RyGePoint3d> points,
-                                                 const DirectionAngles& axis)
+                                                 const DirectionAngles& axis, double fewestInLine)
 {
     if (points.empty()) return std::nullopt;
     const PlaneFrame across(points[0], axis);
@@ -103,7 +147,7 @@ std::optional<ArcRange> EstimateCylinderArcRange(std::span<const RyGePoint3d> po
     RyGePoint2d centre;
     double radius = 0.0;
     if (!FitCircle2d(section, centre, radius)) return std::nullopt;
-    return EstimateCircleArcRange(section, centre, radius);
+    return EstimateCircleArcRange(section, centre, radius, fewestInLine);
 }
 
 std::optional<ContiguousRange> LongestContiguousRange(std::vector<double>& values, double widestGap)

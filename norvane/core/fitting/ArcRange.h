@@ -22,15 +22,16 @@ std::optional<ArcRange> EstimateArcAngleRange(std::span<const RyGePoint2d> point
                                               double radius, bool filter);
 
 /// The longest stretch of the circle that is covered without a gap of more than some degrees, in whole
-/// degrees. Points farther from the circle than a tenth of its radius don't count; none when no point is
-/// left.
+/// degrees. Where points stand in lines along the axis or are few, wider gaps between neighbours count as
+/// covered; those between lines of fewer than `fewestInLine` points, on average, don't. Points farther from
+/// the circle than a tenth of its radius don't count; none when no point is left.
 std::optional<ArcRange> EstimateCircleArcRange(std::span<const RyGePoint2d> points, const RyGePoint2d& centre,
-                                               double radius);
+                                               double radius, double fewestInLine = 1.0);
 
 /// The same for a cylinder, given the angles of its axis. The range counts in the frame that `PlaneFrame`
 /// makes of them. None also when the points, seen along the axis, lie on no circle.
 std::optional<ArcRange> EstimateCylinderArcRange(std::span<const RyGePoint3d> points,
-                                                 const DirectionAngles& axis);
+                                                 const DirectionAngles& axis, double fewestInLine = 1.0);
 
 /// A stretch of numbers: its first value, and how far it reaches from there.
 struct ContiguousRange {

@@ -7,6 +7,7 @@
 #include "norvane/core/data/ValueConversions.h"
 #include "tests/support/Scenes.h"
 #include "tests/support/TestData.h"
+#include "tests/support/TripodScan.h"
 
 namespace Norvane::Ko {
 namespace {
@@ -73,6 +74,28 @@ TEST(DetectCylinders, HalfAPipeWithNoiseComesOnce)
         ASSERT_EQ(result.cylinders.size(), 1u);
         EXPECT_NEAR(result.cylinders[0].radius, radius, 0.03 * radius);
     }
+}
+
+TEST(DetectCylinders, UprightPipesSeenFromATripod)
+{
+    // A few lines of points on each; the last one leans.
+    const Pipe pipes[] = {{{1.5, 1.2, 0}, {0, 0, 3}, 0.05},
+                          {{2.5, 3.2, 0}, {0, 0, 3}, 0.08},
+                          {{4.2, 1, 0}, {0, 0, 3}, 0.15},
+                          {{1, 3.1, 0.1}, {0.4, 0, 2.8}, 0.06}};
+    TripodScan scan(0.001);
+    for (const Pipe& pipe : pipes)
+        scan.addCylinder(pipe.base, pipe.axis, pipe.radius);
+    scan.addRectangle({0, 0, 0}, {5, 0, 0}, {0, 4, 0});
+    scan.addRectangle({0, 0, 0}, {5, 0, 0}, {0, 0, 3});
+    scan.takeFrom({2.8, 2, 1.5}, 0.01);
+    ASSERT_LE(scan.points().size(), 100000u);
+    TestData data(scan.hostPoints());
+    CylinderResult result;
+    ASSERT_EQ(DetectCylinders(data.handle, defaultAutoCylinderOption(), result, nullptr), ErrorCode::Success);
+    for (const Pipe& pipe : pipes)
+        EXPECT_EQ(CountOf(pipe, result.cylinders), 1) << pipe.base.x << ' ' << pipe.base.y;
+    EXPECT_EQ(result.cylinders.size(), std::size(pipes));
 }
 
 TEST(DetectCylinders, SameInEveryUnitAndPlace)

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <random>
 
 namespace Norvane::Ko::detail {
 namespace {
@@ -46,6 +47,48 @@ TEST(ArcRange, CoveredStretch)
     ASSERT_TRUE(whole);
     EXPECT_NEAR(whole->start, 0.0, 1e-12);
     EXPECT_NEAR(whole->end / degree, 359, 1e-9);
+}
+
+TEST(ArcRange, LinesAndFewPointsCoverWhatLiesBetween)
+{
+    const auto at = [](double angle) {
+        return RyGePoint2d{3.0 + std::cos(angle * degree), 4.0 + std::sin(angle * degree)};
+    };
+    std::mt19937 random(5);
+    const auto draw = [&](double from, double to) { return from + (to - from) * (random() / 4294967296.0); };
+
+    std::vector<RyGePoint2d> column, few, halfPipe = Arc(0, 180), corner;
+    // Equal steps across the line of sight, as a scanner takes them.
+    for (double across = -0.9; across < 0.95; across += 0.2)
+        column.insert(column.end(), 50, at(90.0 + std::asin(across) / degree));
+    for (int i = 0; i < 60; ++i)
+        few.push_back(at(draw(0, 180)));
+    for (int i = 0; i < 20; ++i)
+        halfPipe.push_back(at(draw(180, 360)));
+    // Where two walls touch a circle.
+    for (const double middle : {90.0, 180.0}) {
+        for (double off = -16.0; off <= 16.0; off += 8.0)
+            corner.insert(corner.end(), 50, at(middle + off));
+    }
+    struct Case {
+        const char* what;
+        const std::vector<RyGePoint2d>& points;
+        double fewestInLine, least, most;
+    };
+    const Case cases[] = {{"column seen in ten lines", column, 10, 125, 135},
+                          {"half a pipe of sixty points", few, 1, 150, 190},
+                          {"the same, which might be strays", few, 10, 0, 120},
+                          {"stray points behind half a pipe", halfPipe, 1, 180, 200},
+                          {"corner seen in ten lines", corner, 1, 30, 45}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        const auto range = EstimateCircleArcRange(c.points, {3, 4}, 1.0, c.fewestInLine);
+        ASSERT_TRUE(range);
+        const double covered =
+            std::remainder(range->end - range->start - std::numbers::pi, 2 * std::numbers::pi);
+        EXPECT_GE(covered / degree + 180, c.least);
+        EXPECT_LE(covered / degree + 180, c.most);
+    }
 }
 
 TEST(ArcRange, NothingCovered)
