@@ -7,7 +7,7 @@ public:
     ConePrimitive() = default;
     explicit ConePrimitive(const PrimitiveShapesNS::Cone& fittedShape) : shape(fittedShape) { fitted = true; }
 
-    std::size_t Identifier() const override { return 5; }
+    std::size_t Identifier() const override { return coneKind; }
     std::size_t RequiredSamples() const override { return 3; }
     Primitive* Clone() const override { return new ConePrimitive(*this); }
     void DistanceAndNormalDeviation(const RyGePoint3d& p, const RyGeVector3d& n,

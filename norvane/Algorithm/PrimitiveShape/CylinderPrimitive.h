@@ -11,7 +11,7 @@ public:
         fitted = true;
     }
 
-    std::size_t Identifier() const override { return 4; }
+    std::size_t Identifier() const override { return cylinderKind; }
     std::size_t RequiredSamples() const override { return 2; }
     Primitive* Clone() const override { return new CylinderPrimitive(*this); }
     void DistanceAndNormalDeviation(const RyGePoint3d& p, const RyGeVector3d& n,

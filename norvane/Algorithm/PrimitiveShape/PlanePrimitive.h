@@ -17,7 +17,7 @@ public:
         fitted = true;
     }
 
-    std::size_t Identifier() const override { return 2; }
+    std::size_t Identifier() const override { return planeKind; }
     std::size_t RequiredSamples() const override { return 3; }
     double SurfaceAngleThreshold() const override { return 1.0; }
     Primitive* Clone() const override { return new PlanePrimitive(*this); }

@@ -16,8 +16,11 @@ class NORVANE_API Primitive {
 public:
     virtual ~Primitive() = default;
 
+    /// What `Identifier` answers.
+    enum Kind : std::size_t { planeKind = 2, sphereKind = 3, cylinderKind = 4, coneKind = 5, torusKind = 6 };
+
     virtual void Invalidate() { fitted = false; }
-    /// 2 plane, 3 sphere, 4 cylinder, 5 cone, 6 torus.
+    /// The kind of surface, as a number that hosts know.
     virtual std::size_t Identifier() const = 0;
     /// The fewest points for which a fit is worth trying.
     virtual std::size_t RequiredSamples() const = 0;

@@ -10,7 +10,7 @@ public:
         fitted = true;
     }
 
-    std::size_t Identifier() const override { return 3; }
+    std::size_t Identifier() const override { return sphereKind; }
     std::size_t RequiredSamples() const override { return 3; }
     Primitive* Clone() const override { return new SpherePrimitive(*this); }
     void DistanceAndNormalDeviation(const RyGePoint3d& p, const RyGeVector3d& n,

@@ -10,7 +10,7 @@ public:
         fitted = true;
     }
 
-    std::size_t Identifier() const override { return 6; }
+    std::size_t Identifier() const override { return torusKind; }
     std::size_t RequiredSamples() const override { return 4; }
     Primitive* Clone() const override { return new TorusPrimitive(*this); }
     void DistanceAndNormalDeviation(const RyGePoint3d& p, const RyGeVector3d& n,

@@ -17,8 +17,6 @@ using Norvane::Ko::Progress;
 
 namespace {
 
-constexpr std::size_t planeIdentifier = 2, coneIdentifier = 5;
-
 /// What the scanner sees of a pipe, at least, and what a sample of a wide one holds.
 constexpr double leastTurn = std::numbers::pi / 6.0, leastTurnOfSample = std::numbers::pi / 36.0;
 
@@ -30,14 +28,14 @@ bool IsWide(const TorusPrimitive& torus)
 }
 
 /// False for what no pipe looks like: a wall fits a huge cylinder, and where a pipe narrows, the hole of a
-/// thick ring fits it. The points lie around more than `leastTurn` radians of a pipe.
-bool CanBePipe(const Primitive& surface, const SurfaceRegion& region, double leastTurn)
+/// thick ring fits it. The points lie around more than `angle` radians of a pipe.
+bool CanBePipe(const Primitive& surface, const SurfaceRegion& region, double angle)
 {
     constexpr double tightestBend = 1.3;
     if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface))
-        return LiesAround(*cylinder, region.points, leastTurn);
+        return LiesAround(*cylinder, region.points, angle);
     const auto* torus = dynamic_cast<const TorusPrimitive*>(&surface);
-    return torus == nullptr || (LiesAround(*torus, region.points, leastTurn) &&
+    return torus == nullptr || (LiesAround(*torus, region.points, angle) &&
                                 torus->shape.majorRadius >= tightestBend * torus->shape.minorRadius);
 }
 
@@ -102,13 +100,13 @@ std::vector<CandidateShape> QuadricSegment::GenerateCandidates(const SurfaceRegi
             !CanBePipe(*prototype, sample, leastTurnOfSample))
             continue;
         double score = SumOfDistances(*prototype, sample.points);
-        if (prototype->Identifier() == coneIdentifier) score *= coneHandicap;
+        if (prototype->Identifier() == Primitive::coneKind) score *= coneHandicap;
         if (std::isfinite(score)) candidates.push_back({prototype, score});
     }
     std::ranges::sort(candidates, {}, &CandidateShape::score);
     // A few points of a wide pipe look flat: only what doesn't grow as a pipe is a plane.
     std::ranges::stable_partition(candidates, [](const CandidateShape& candidate) {
-        return candidate.prototype->Identifier() != planeIdentifier;
+        return candidate.prototype->Identifier() != Primitive::planeKind;
     });
     return candidates;
 }
@@ -165,7 +163,7 @@ std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataB
         taken += region.size();
         progress.setProgress(static_cast<double>(taken) / static_cast<double>(count));
         // A wall touches much that has nothing to do with the pipe: the search ends there.
-        if (grown->prototype->Identifier() != planeIdentifier) pending.addAround(region.border, points);
+        if (grown->prototype->Identifier() != Primitive::planeKind) pending.addAround(region.border, points);
         if (region.size() <= minSupport_) continue;
         std::unique_ptr<PrimitiveShape> shape = FitRegion(*grown->prototype, region, true);
         if (!shape) break;
@@ -184,7 +182,7 @@ bool QuadricSegment::GrowCandidate(FreePoints& points, std::size_t seed, Primiti
         (torus != nullptr ? GrowElbow(points, seed, *torus, tolerance_, region, progress)
                           : GrowSurface(points, seed, surface, tolerance_, region, progress)) &&
         CanBePipe(surface, region, leastTurn) &&
-        (surface.Identifier() == planeIdentifier || IsClearlyCurved(surface, region)) &&
+        (surface.Identifier() == Primitive::planeKind || IsClearlyCurved(surface, region)) &&
         (cylinder == nullptr || IsCylinder(*cylinder, region));
     if (!isGrown) points.release(region);
     return isGrown;
