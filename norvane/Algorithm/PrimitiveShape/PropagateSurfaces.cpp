@@ -26,6 +26,12 @@ bool HoldsPick(PCDataBase& data, const Point3d& pick, const SurfaceRegion& regio
     return !nearest.empty() && std::ranges::find(region.indices, nearest.front()) != region.indices.end();
 }
 
+/// False for a wall that fits a curved surface, as any wall does when that is huge.
+bool IsOfItsKind(const Primitive& surface, const SurfaceRegion& region)
+{
+    return surface.Identifier() == Primitive::planeKind || IsClearlyCurved(surface, region);
+}
+
 /// Fits `surface` to what lies on one surface of its kind with the point of the scan nearest to `seed`.
 ErrorCode PropagateSurface(RequestFrame& frame, PCDataHandle& handle, const Point3d& seed,
                            const QuadricOption& option, Primitive& surface, bool orientNormals)
@@ -42,8 +48,9 @@ ErrorCode PropagateSurface(RequestFrame& frame, PCDataHandle& handle, const Poin
     Progress growth(frame.progress(), 0.45);
     std::unique_ptr<PrimitiveShape> shape;
     const ErrorCode code = propagation.Propagate(data, nearest, shape, growth);
-    const bool isPicked = code == ErrorCode::Success && HoldsPick(*data, seed, propagation.region());
-    return isPicked ? ErrorCode::Success : ErrorCode::Failed;
+    const bool isFound = code == ErrorCode::Success && HoldsPick(*data, seed, propagation.region()) &&
+                         IsOfItsKind(surface, propagation.region());
+    return isFound ? ErrorCode::Success : ErrorCode::Failed;
 }
 
 template <class Surface, class Result>

@@ -85,6 +85,29 @@ bool IsClearlyNearer(const Primitive& surface, const Primitive& other, const Sur
     return SumOfDistances(other, region.points) > clearly * SumOfDistances(surface, region.points);
 }
 
+/// Whether the region is a line of points that bends within the plane, as scanners draw them on a ceiling
+/// right above. Such points may have their normals along the plane, and fit a thin slice of any round
+/// surface.
+bool IsBentLine(const PlanePrimitive& plane, const SurfaceRegion& region)
+{
+    constexpr double thinnestSlice =
+        0.05;  // mean distance from the plane, as a share of that from the middle
+    constexpr double cosOf60Degrees = 0.5;
+    RyGeVector3d sum;
+    for (const RyGePoint3d& p : region.points)
+        sum += p - region.points[0];
+    const double count = static_cast<double>(region.size());
+    const RyGePoint3d middle = region.points[0] + (1.0 / count) * sum;
+    double thickness = 0.0, size = 0.0, cosines = 0.0;
+    for (std::size_t i = 0; i < region.size(); ++i) {
+        const auto [distance, cosine] = Deviation(plane, region.points[i], region.normals[i]);
+        thickness += distance;
+        size += region.points[i].distanceTo(middle);
+        cosines += cosine;
+    }
+    return thickness < thinnestSlice * size && cosines < cosOf60Degrees * count;
+}
+
 /// Whether the region is an edge where two walls meet: normals turn around it as around a thin pipe, but a
 /// plane on either side lies clearly nearer.
 bool IsEdge(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
@@ -234,8 +257,11 @@ bool GrowSurface(FreePoints& points, std::size_t seed, Primitive& surface, const
 
 double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& points)
 {
+    // Signed distances from a cylinder are rounded to single precision. From one as huge as a wall fits, most
+    // would be 0.
+    const bool isRounded = surface.Identifier() == Primitive::cylinderKind;
     return std::accumulate(points.begin(), points.end(), 0.0, [&](double sum, const RyGePoint3d& p) {
-        return sum + std::abs(surface.SignedDistance(p));
+        return sum + (isRounded ? Deviation(surface, p, {}).first : std::abs(surface.SignedDistance(p)));
     });
 }
 
@@ -243,7 +269,8 @@ bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region)
 {
     const SurfaceRegion excerpt = ExcerptOf(region);
     PlanePrimitive plane;
-    return !FitRegion(plane, excerpt) || IsClearlyNearer(surface, plane, excerpt);
+    return !FitRegion(plane, excerpt) ||
+           (IsClearlyNearer(surface, plane, excerpt) && !IsBentLine(plane, excerpt));
 }
 
 bool LiesAround(const CylinderPrimitive& cylinder, const std::vector<RyGePoint3d>& points, double angle)

@@ -139,8 +139,8 @@ bool GrowSurface(FreePoints& points, std::size_t seed, Primitive& surface, const
 
 double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& points);
 
-/// Whether the region lies clearly nearer to `surface` than to any plane. Parts of walls often fit a curved
-/// surface, too.
+/// Whether the region lies clearly nearer to `surface` than to any plane, and isn't just a line of points on
+/// one. Parts of walls often fit a curved surface, too.
 bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region);
 
 /// Whether the points lie around more than `angle` radians of the cylinder or of the tube. Flat things, such

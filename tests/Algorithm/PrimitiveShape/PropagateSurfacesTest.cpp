@@ -10,6 +10,7 @@
 #include "norvane/core/data/ValueConversions.h"
 #include "tests/support/PickedSurfaces.h"
 #include "tests/support/TestData.h"
+#include "tests/support/TripodScan.h"
 
 namespace Norvane::Ko {
 namespace {
@@ -33,6 +34,36 @@ TEST(Propagate, TakesTheSurfaceThatWasPicked)
     }
     // Where two surfaces meet, a pick may get neither.
     EXPECT_LE(wrong, 3);
+}
+
+TEST(Propagate, NothingOnAWallIsCurved)
+{
+    TripodScan scan(0.002);
+    const int ceiling = scan.addRectangle({-0.5, -0.5, 1.3}, {1, 0, 0}, {0, 1, 0});
+    scan.addRectangle({-1, 3, -0.8}, {2, 0, 0}, {0, 0, 2});
+    scan.takeFrom({0, 0, 0}, 0.007);
+    const std::vector<Point3d> points = scan.hostPoints();
+    ASSERT_LE(points.size(), 100000u);
+    TestData data(points);
+    // Right above the scanner points stand in rings.
+    std::vector<std::size_t> picks;
+    for (const double distance : {0.1, 0.2, 0.3})
+        picks.push_back(static_cast<std::size_t>(
+            std::ranges::find_if(points, [&](const Point3d& p) { return std::hypot(p.x, p.y) < distance; }) -
+            points.begin()));
+    const auto wall = std::ranges::find_if(scan.labels(), [&](int label) { return label != ceiling; });
+    for (const int step : {500, 2000, 4000})
+        picks.push_back(static_cast<std::size_t>(wall - scan.labels().begin() + step));
+    for (const std::size_t pick : picks) {
+        ASSERT_LT(pick, points.size());
+        SCOPED_TRACE(pick);
+        Cylinder cylinder;
+        EXPECT_EQ(PropagateCylinder(data.handle, points[pick], {}, cylinder, nullptr), ErrorCode::Failed);
+        Sphere sphere;
+        EXPECT_EQ(PropagateSphere(data.handle, points[pick], {}, sphere, nullptr), ErrorCode::Failed);
+        Cone cone;
+        EXPECT_EQ(PropagateCone(data.handle, points[pick], {}, cone, nullptr), ErrorCode::Failed);
+    }
 }
 
 TEST(Propagate, TellsTheSurface)
