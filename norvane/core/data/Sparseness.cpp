@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <iterator>
 
 #include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/numeric/MeanWithoutStrays.h"
@@ -12,15 +13,13 @@ namespace Norvane::Ko::detail {
 
 namespace {
 
+/// How far the ten nearest neighbours of some of the points lie away on average. As in the mean spacing, a
+/// point counts as one of its own.
 template <class Point, class Lift>
-double Sparseness(const std::vector<Point>& points, const KNNProducer& index, const Lift& lift)
+std::vector<double> SampledDistances(const std::vector<Point>& points, const KNNProducer& index,
+                                     const Lift& lift)
 {
     constexpr std::size_t mostSamples = 1000, neighbours = 10;
-    // Up to one point in 50 may be a stray.
-    constexpr double share = 0.98;
-    // A point in a corner has its neighbours in a quarter of the directions, and so twice as far away.
-    constexpr double evenlySpread = 2.2;
-
     std::vector<double> distances;
     std::vector<Neighbour> near;
     const std::size_t samples = std::min(mostSamples, points.size());
@@ -29,29 +28,79 @@ double Sparseness(const std::vector<Point>& points, const KNNProducer& index, co
         double sum = 0.0;
         for (const Neighbour& neighbour : near)
             sum += std::sqrt(neighbour.squaredDistance);
-        distances.push_back(sum);
+        distances.push_back(sum / (neighbours + 1));
     }
-    const double mean = MeanWithoutStrays(distances);
-    if (!(mean > 0.0)) return 1.0;
-    const auto sparse =
+    return distances;
+}
+
+/// Up to one point in 50 may be a stray.
+constexpr double withoutStrays = 0.98;
+
+/// In mean spacings. When points are scattered evenly, 98 % of them, and half of those on the rim, have their
+/// neighbours within 2.5.
+constexpr double evenlySpread = 2.7;
+
+/// The distance that `share` of them don't exceed.
+double ShareOf(std::vector<double> distances, double share)
+{
+    if (distances.empty()) return 0.0;
+    const auto largest =
         distances.begin() + static_cast<std::ptrdiff_t>(share * static_cast<double>(distances.size()));
-    std::ranges::nth_element(distances, sparse);
-    const double ratio = *sparse / mean;
-    return ratio > evenlySpread ? ratio : 1.0;
+    std::ranges::nth_element(distances, largest);
+    return *largest;
+}
+
+/// All points, or about 100,000 of them: an index of millions takes longer than all that it is asked.
+std::vector<RyGePoint2d> SomeOf(const std::vector<RyGePoint2d>& points)
+{
+    constexpr std::size_t enough = 100'000;
+    const std::size_t oneIn = points.size() / enough;
+    if (oneIn < 2) return points;
+    std::mt19937& random = SharedRandomEngine();
+    random.seed(1);
+    std::vector<RyGePoint2d> some;
+    std::ranges::copy_if(points, std::back_inserter(some),
+                         [&](const RyGePoint2d&) { return random() % oneIn == 0; });
+    return some;
 }
 
 }  // namespace
 
 double SparsenessOf(const std::vector<RyGePoint3d>& points, const KNNProducer& index)
 {
-    return Sparseness(points, index, [](const RyGePoint3d& p) { return p; });
+    // A point in a corner has its neighbours in a quarter of the directions, and so twice as far away.
+    constexpr double largestInCorner = 2.2;
+    const std::vector<double> distances =
+        SampledDistances(points, index, [](const RyGePoint3d& p) { return p; });
+    const double mean = MeanWithoutStrays(distances);
+    if (!(mean > 0.0)) return 1.0;
+    const double ratio = ShareOf(distances, withoutStrays) / mean;
+    return ratio > largestInCorner ? ratio : 1.0;
 }
 
-double SparsenessOf(const std::vector<RyGePoint2d>& points)
+PlanSpacing::PlanSpacing(const std::vector<RyGePoint2d>& plan, double spacing)
+    : points_(SomeOf(plan)), index_(&points_), mean_(spacing)
 {
-    return Sparseness(points, KNNProducer(&points), [](const RyGePoint2d& p) {
-        return RyGePoint3d{p.x, p.y, 0.0};
-    });
+    // Where half as many points cover an area, they lie the root of two farther apart.
+    scale_ = std::sqrt(static_cast<double>(points_.size()) / static_cast<double>(plan.size()));
+}
+
+bool PlanSpacing::isSparseAt(const std::vector<RyGePoint2d>& places) const
+{
+    constexpr double half = 0.5;
+    return distanceAt(places, half) > evenlySpread * mean_;
+}
+
+double PlanSpacing::whereSparse() const
+{
+    const double sparse = distanceAt(points_, withoutStrays);
+    return sparse > evenlySpread * mean_ ? sparse : mean_;
+}
+
+double PlanSpacing::distanceAt(const std::vector<RyGePoint2d>& places, double share) const
+{
+    const auto lift = [](const RyGePoint2d& p) { return RyGePoint3d{p.x, p.y, 0.0}; };
+    return scale_ * ShareOf(SampledDistances(places, index_, lift), share);
 }
 
 }  // namespace Norvane::Ko::detail
