@@ -17,7 +17,9 @@ struct Site {
 
     /// The x and y of a building that was made at the origin are the coordinates of this frame.
     detail::PlaneFrame frame() const { return {origin, up.normalized()}; }
-    std::vector<Point3d> place(const Scene& scene) const
+    /// Of a `Scene` or a `TripodScan`.
+    template <class Scan>
+    std::vector<Point3d> place(const Scan& scene) const
     {
         std::vector<Point3d> points;
         for (const RyGePoint3d& p : scene.points())

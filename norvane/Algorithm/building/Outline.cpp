@@ -7,7 +7,9 @@
 #include "norvane/Algorithm/plane/BoundaryTrace.h"
 #include "norvane/Algorithm/plane/OutlineRegularizer.h"
 #include "norvane/api/Buildings.h"
+#include "norvane/core/data/Sparseness.h"
 #include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -61,18 +63,36 @@ double DistanceFromEdge(const RyGePoint2d& p, const RyGePoint2d& start, const Ry
     return p.distanceTo(start + std::clamp(place, 0.0, 1.0) * edge);
 }
 
+/// All points within `radius` of `centre`, and some more.
+void FindAround(const KNNProducer& index, const RyGePoint2d& centre, double radius,
+                std::vector<Neighbour>& found)
+{
+    constexpr std::size_t usually = 16, growth = 4;
+    for (std::size_t count = usually;; count *= growth) {
+        index.findNearest({centre.x, centre.y, 0.0}, count, found);
+        if (found.size() < count || found.back().squaredDistance > radius * radius) return;
+    }
+}
+
 /// Edge by edge of the polygon, the points near it.
-std::vector<RyGePoint2d> PointsNearPolygon(std::vector<RyGePoint2d> points,
+std::vector<RyGePoint2d> PointsNearPolygon(const std::vector<RyGePoint2d>& points,
                                            const std::vector<RyGePoint2d>& polygon, double distance)
 {
+    const KNNProducer index(&points);
+    std::vector<char> isTaken(points.size());
+    std::vector<Neighbour> around;
     std::vector<RyGePoint2d> near;
     for (std::size_t i = 0; i < polygon.size(); ++i) {
         const RyGePoint2d &start = polygon[i], &end = polygon[(i + 1) % polygon.size()];
-        std::erase_if(points, [&](const RyGePoint2d& p) {
-            const bool isNear = DistanceFromEdge(p, start, end) < distance;
-            if (isNear) near.push_back(p);
-            return isNear;
-        });
+        const RyGeVector2d half = 0.5 * (end - start);
+        FindAround(index, start + half, half.length() + distance, around);
+        std::ranges::sort(around, {}, &Neighbour::index);
+        for (const Neighbour& neighbour : around) {
+            const RyGePoint2d& p = points[neighbour.index];
+            if (isTaken[neighbour.index] != 0 || !(DistanceFromEdge(p, start, end) < distance)) continue;
+            isTaken[neighbour.index] = 1;
+            near.push_back(p);
+        }
     }
     return near;
 }
@@ -97,6 +117,16 @@ ErrorCode TraceBuildingOutline(const std::vector<RyGePoint2d>& points, double sp
         break;
     }
     return ErrorCode::Success;
+}
+
+/// With a larger one, there would be too few boundary points to make out the sides of a rectangle: each cell
+/// gives one.
+double LargestSpacing(const std::vector<RyGePoint2d>& plan)
+{
+    constexpr double fewestSpacings = 80.0;
+    const auto [left, right] = std::ranges::minmax(plan, {}, &RyGePoint2d::x);
+    const auto [bottom, top] = std::ranges::minmax(plan, {}, &RyGePoint2d::y);
+    return std::min(right.x - left.x, top.y - bottom.y) / fewestSpacings;
 }
 
 ErrorCode FindSides(double spacing, double angleTolerance, Outline& outline, Progress& progress)
@@ -124,8 +154,16 @@ ErrorCode GenerateOutlineWorker(PCDataBase& data, double spacing, const OutlineO
     outline.frame.origin += cloud.box.minimum.z * cloud.frame.w;
 
     progress.createSubProgress(0.6, stage);
-    code = TraceBuildingOutline(ProjectCloudTo2d(cloud), spacing, outline, stage);
+    const std::vector<RyGePoint2d> plan = ProjectCloudTo2d(cloud);
+    code = TraceBuildingOutline(plan, spacing, outline, stage);
     if (code != ErrorCode::Success) return code;
+    // Without walls, the rim lies where points are farthest apart, and the gaps between them looked like it.
+    if (const PlanSpacing density(plan, spacing); density.isSparseAt(outline.boundary)) {
+        spacing = std::max(spacing, std::min(density.whereSparse(), LargestSpacing(plan)));
+        progress.createSubProgress(0.1, stage);
+        code = TraceBuildingOutline(plan, spacing, outline, stage);
+        if (code != ErrorCode::Success) return code;
+    }
     progress.createSubProgress(0.2, stage);
     code = FindSides(spacing, option.regularizationTolerance, outline, stage);
     if (code == ErrorCode::Success && outline.polygon.empty())

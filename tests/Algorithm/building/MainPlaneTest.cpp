@@ -8,6 +8,7 @@
 #include "tests/support/ProgressRecorder.h"
 #include "tests/support/Site.h"
 #include "tests/support/TestData.h"
+#include "tests/support/TripodScan.h"
 
 namespace Norvane::Ko {
 namespace {
@@ -56,6 +57,24 @@ TEST(MainPlane, IsTheLargestAcrossTheDirection)
         EXPECT_TRUE(IsAlong(wall.normal, frame.v));
         EXPECT_EQ(wall.curves.size(), 4);
     }
+}
+
+TEST(MainPlane, OfARoomScannedFromATripod)
+{
+    TripodScan room(0.002);
+    room.addBox({0, 0, 0}, {9, 5, 2.8});
+    room.takeFrom({2, 2, 1.5}, 0.015);
+    TestData data(room.hostPoints());
+    MainPlaneExtractResult ceiling;
+    ASSERT_EQ(ExtractMainPlane(data.handle, defaultPlaneOption(), {0, 0, 1}, ceiling, nullptr),
+              ErrorCode::Success);
+    EXPECT_NEAR(ceiling.centre.z, 2.8, 0.01);
+    ASSERT_EQ(ceiling.curves.size(), 4);
+    std::vector<RyGePoint2d> corners;
+    // The plan has the world's x as its second coordinate.
+    for (const CurveRecord2d& side : ceiling.curves)
+        corners.push_back({side.d1, side.d0});
+    EXPECT_LT(DistanceOfCorners({{0, 0}, {9, 0}, {9, 5}, {0, 5}}, corners), 0.3);
 }
 
 TEST(MainPlane, LeavesTheResultAloneWithoutOne)

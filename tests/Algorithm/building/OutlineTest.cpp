@@ -10,6 +10,7 @@
 #include "tests/support/ProgressRecorder.h"
 #include "tests/support/Site.h"
 #include "tests/support/TestData.h"
+#include "tests/support/TripodScan.h"
 
 namespace Norvane::Ko {
 namespace {
@@ -99,6 +100,62 @@ TEST(Outline, FollowsTheRoof)
             EXPECT_GE(result.boundaryPoints.size(), polygon.size());
         }
     }
+}
+
+TEST(Outline, FollowsCeilingsWhereRaysMeetThemFarApart)
+{
+    struct Case {
+        const char* what;
+        std::vector<Slab> slabs;
+        std::vector<RyGePoint2d> corners, stations;
+    };
+    const Case cases[] = {
+        {"rectangle from near one end",
+         {{{0, 0}, {9, 0}, {0, 5}}},
+         {{0, 0}, {9, 0}, {9, 5}, {0, 5}},
+         {{2, 2}}},
+        {"L from two stations",
+         {{{0, 0}, {9, 0}, {0, 4}}, {{0, 4}, {4, 0}, {0, 4}}},
+         {{0, 0}, {9, 0}, {9, 4}, {4, 4}, {4, 8}, {0, 8}},
+         {{7, 2.5}, {1.5, 6}}},
+    };
+    for (const Case& c : cases) {
+        TripodScan scan(0.002);
+        for (const auto& [corner, side1, side2] : c.slabs)
+            scan.addRectangle({corner.x, corner.y, 2.8}, {side1.x, side1.y, 0}, {side2.x, side2.y, 0});
+        for (const RyGePoint2d& station : c.stations)
+            scan.takeFrom({station.x, station.y, 1.5}, 0.01);
+        for (const Site& site : sites) {
+            SCOPED_TRACE(testing::Message() << c.what << ", " << site.what);
+            TestData data(site.place(scan));
+            OutlineResult result;
+            ASSERT_EQ(GenerateOutline(data.handle, {.upDirection = ToVector3d(site.up)}, result, nullptr),
+                      ErrorCode::Success);
+            const std::vector<RyGePoint2d> corners = CornersOf(result, site);
+            EXPECT_EQ(corners.size(), c.corners.size());
+            EXPECT_LT(DistanceOfCorners(c.corners, corners), 0.3);
+        }
+    }
+}
+
+/// Its walls tell where it ends, also where points on the floor lie far apart.
+TEST(Outline, KeepsTheSmallSidesOfARoomWithWalls)
+{
+    const std::vector<RyGePoint2d> corners = {{0, 0}, {9, 0}, {9, 4}, {8, 4}, {8, 5}, {0, 5}};
+    TripodScan scan(0.002);
+    scan.addRectangle({0, 0, 0}, {9, 0, 0}, {0, 4, 0});
+    scan.addRectangle({0, 4, 0}, {8, 0, 0}, {0, 1, 0});
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+        const RyGePoint2d &from = corners[i], &to = corners[(i + 1) % corners.size()];
+        scan.addRectangle({from.x, from.y, 0}, {to.x - from.x, to.y - from.y, 0}, {0, 0, 3});
+    }
+    scan.takeFrom({2, 2, 1.5}, 0.01);
+    TestData data(sites[0].place(scan));
+    OutlineResult result;
+    ASSERT_EQ(GenerateOutline(data.handle, {}, result, nullptr), ErrorCode::Success);
+    const std::vector<RyGePoint2d> found = CornersOf(result, sites[0]);
+    EXPECT_EQ(found.size(), corners.size());
+    EXPECT_LT(DistanceOfCorners(corners, found), 0.1);
 }
 
 TEST(Outline, OfAFurnishedHouse)
