@@ -10,7 +10,8 @@ namespace Norvane::Ko::detail {
 
 namespace {
 
-using Place = PCXYZSpace::Place;
+using Place = ScanTile::Place;
+using Voxel = ScanTile::Voxel;
 
 struct Layers {
     int first, last;
@@ -20,14 +21,17 @@ struct Layers {
 /// they reach up to the top of the tile.
 Layers LowestRun(ScanTile& tile, int i, int j)
 {
-    const auto isEmpty = [&](int k) { return tile.GetGrid(i, j, k)->IsEmpty(); };
+    const auto isEmpty = [&](int k) {
+        const Voxel* voxel = tile.at({i, j, k});
+        return voxel == nullptr || voxel->points.empty();
+    };
     int first = 0;
     while (isEmpty(first))
         ++first;
     int end = first + 1;
-    while (end < tile.GetSizeZ() && !isEmpty(end))
+    while (end < tile.layers() && !isEmpty(end))
         ++end;
-    return {first, end == tile.GetSizeZ() ? first : end - 1};
+    return {first, end == tile.layers() ? first : end - 1};
 }
 
 /// The plane around a voxel with points if the ground can start there: at the foot of its column, flat, and
@@ -41,7 +45,7 @@ bool FindGroundSeedPlane(ScanTile& tile, const Place& place, PlaneFitRecord& pla
 
     std::vector<RyGePoint3d> points;
     for (int k = run.first; k <= run.last; ++k) {
-        for (const int p : tile.GetGrid(place.i, place.j, k)->GetPtIndices())
+        for (const int p : tile.at({place.i, place.j, k})->points)
             points.push_back(tile.points()[p]);
     }
     FitPlaneToPoints(plane, points, points.size());
@@ -57,19 +61,19 @@ public:
     }
 
     /// Takes the points near the plane. True when these are most of the voxel, which is then used up.
-    bool take(PCIndexGrid& voxel)
+    bool take(Voxel& voxel)
     {
         constexpr double thickness = 0.1;
         const std::size_t sizeBefore = region_.size();
-        for (const int p : voxel.GetPtIndices()) {
+        for (const int p : voxel.points) {
             const RyGePoint3d& point = tile_.points()[p];
             if (!(std::abs((point - centre_).dotProduct(normal_)) < thickness)) continue;
             region_.push_back(p);
             sums_.add(point);
         }
-        if (2 * (region_.size() - sizeBefore) <= voxel.GetPtIndices().size()) return false;
-        voxel.ClearPoints();
-        ScanTile::markVisited(voxel);
+        if (2 * (region_.size() - sizeBefore) <= voxel.points.size()) return false;
+        voxel.points.clear();
+        voxel.isVisited = true;
         followPoints();
         return true;
     }
@@ -111,7 +115,7 @@ bool GrowGroundSurface(ScanTile& tile, const Place& seed, GroundSurface& surface
             continue;
         }
         const Place place = stop.place + steps[stop.nextStep++];
-        PCIndexGrid* voxel = tile.unvisitedAt(place);
+        Voxel* voxel = tile.unvisitedAt(place);
         if (voxel != nullptr && surface.take(*voxel)) path.push_back({place});
     }
     return true;
@@ -121,23 +125,18 @@ bool GrowGroundSurface(ScanTile& tile, const Place& seed, GroundSurface& surface
 
 ErrorCode GrowGroundSurfaces(ScanTile& tile, std::vector<std::vector<int>>& surfaces, Progress& progress)
 {
-    constexpr int tooFewPoints = 4;
-    ProgressTicker ticker(progress, tile.GetSizeX());
-    for (int i = 0; i < tile.GetSizeX(); ++i) {
-        if (ticker.tick(i)) return ErrorCode::Cancelled;
-        for (int j = 0; j < tile.GetSizeY(); ++j) {
-            for (int k = 0; k < tile.GetSizeZ(); ++k) {
-                const Place place = {i, j, k};
-                PCIndexGrid* voxel = tile.unvisitedAt(place);
-                if (voxel == nullptr || !voxel->IsSolid(tooFewPoints)) continue;
-                ScanTile::markVisited(*voxel);
-                PlaneFitRecord plane;
-                if (!FindGroundSeedPlane(tile, place, plane)) continue;
-                GroundSurface surface(tile, plane);
-                if (!GrowGroundSurface(tile, place, surface, progress)) return ErrorCode::Cancelled;
-                surfaces.push_back(std::move(surface.region()));
-            }
-        }
+    constexpr std::size_t tooFewPoints = 4;
+    ProgressTicker ticker(progress, tile.voxels().size());
+    std::size_t done = 0;
+    for (Voxel& voxel : tile.voxels()) {
+        if (ticker.tick(done++)) return ErrorCode::Cancelled;
+        if (voxel.isVisited || voxel.points.size() <= tooFewPoints) continue;
+        voxel.isVisited = true;
+        PlaneFitRecord plane;
+        if (!FindGroundSeedPlane(tile, voxel.place, plane)) continue;
+        GroundSurface surface(tile, plane);
+        if (!GrowGroundSurface(tile, voxel.place, surface, progress)) return ErrorCode::Cancelled;
+        surfaces.push_back(std::move(surface.region()));
     }
     return ErrorCode::Success;
 }

@@ -142,9 +142,7 @@ private:
         constexpr double highestGround = 0.5;
         for (std::size_t i = 0; i < cell.points.size(); ++i) {
             if (points_[cell.points[i]].heightAboveGround < highestGround) continue;
-            ScanTile::Place place;
-            PCIndexGrid* voxel = tile.GetGrid(tile.points()[i], place.i, place.j, place.k);
-            if (voxel != nullptr) ScanTile::markVisited(*voxel);
+            if (ScanTile::Voxel* voxel = tile.around(tile.points()[i])) voxel->isVisited = true;
         }
     }
 

@@ -1,92 +1,95 @@
 #pragma once
 
-#include <algorithm>
-#include <cmath>
-#include <utility>
+#include <cstddef>
+#include <cstdint>
 #include <vector>
 
-#include "norvane/core/grids/PCXYZSpace.h"
+#include "norvane/geometry/kernel/BBox.h"
+#include "norvane/geometry/kernel/Vectors.h"
 
 namespace Norvane::Ko::detail {
 
-/// A square part of a scan, with the places of its points in cubic cells, the voxels.
-class ScanTile : public PCXYZSpace {
+/// A square part of a scan, with its points in cubic cells, the voxels.
+class ScanTile {
 public:
-    /// `box` is square as seen from above. There are voxels only around the points. They become larger than
-    /// `voxelSize` where there would be more than a million.
-    ScanTile(std::vector<RyGePoint3d> points, BBox box, double voxelSize) : points_(std::move(points))
-    {
-        box.grow(gridMargin);
-        while (std::isfinite(voxelSize) && !build(box, voxelSize))
-            voxelSize *= 2.0;
-    }
+    /// Counts voxels along each axis.
+    struct Place {
+        int i = 0, j = 0, k = 0;
 
-    /// How many voxels fit along the tile.
-    int voxelsAlong() const { return voxelsAlong_; }
-    /// Where a voxel lies in the whole tile.
-    Place placeInTile(const Place& place) const { return {place.i + firstI_, place.j + firstJ_, place.k}; }
+        friend Place operator+(const Place& a, const Place& b) { return {a.i + b.i, a.j + b.j, a.k + b.k}; }
+    };
+    struct Voxel {
+        Place place;
+        /// Places among those of the tile. Whoever takes them empties the list.
+        std::vector<int> points;
+        bool isVisited = false;
+    };
+
+    /// `box` is square as seen from above; points outside of it are in no voxel. The voxels become larger
+    /// than `voxelSize` where there would be room for more than a million.
+    ScanTile(std::vector<RyGePoint3d> points, BBox box, double voxelSize);
 
     const std::vector<RyGePoint3d>& points() const { return points_; }
+    double voxelSize() const { return voxelSize_; }
+    /// Those that hold points, in the order of their places.
+    std::vector<Voxel>& voxels() { return voxels_; }
 
-    /// The voxel at a place; null when it is empty, marked as visited or outside of the tile.
-    PCIndexGrid* unvisitedAt(const Place& place)
+    /// How many voxels fit along the tile, and on top of each other.
+    int voxelsAlong() const { return voxelsAlong_; }
+    int layers() const { return layers_; }
+    /// Where a voxel lies in the whole tile: places count from the first points on.
+    Place placeInTile(const Place& place) const { return first_ + place; }
+
+    /// The voxel at a place or around a point; null when it never held any.
+    Voxel* at(const Place& place)
     {
-        PCIndexGrid* voxel = GetGrid(place.i, place.j, place.k);
-        return voxel == nullptr || voxel->IsEmpty() || voxel->IsFlag(visited) ? nullptr : voxel;
+        if (place.i < 0 || place.i >= rows_ || place.j < 0 || place.j >= columns_ || place.k < 0 ||
+            place.k >= layers_)
+            return nullptr;
+        const std::uint32_t number = numbers_[cellOf(place)];
+        return number == 0 ? nullptr : &voxels_[number - 1];
     }
-    static void markVisited(PCIndexGrid& voxel) { voxel.SetFlag(visited); }
+    Voxel* around(const RyGePoint3d& p) { return box_.surrounds(p) ? at(placeOf(p)) : nullptr; }
+    /// Null also when it is empty or visited.
+    Voxel* unvisitedAt(const Place& place)
+    {
+        Voxel* voxel = at(place);
+        return voxel == nullptr || voxel->points.empty() || voxel->isVisited ? nullptr : voxel;
+    }
 
     /// How far the middle of a layer of voxels lies above the lowest point of the scan.
-    double heightOf(int layer) const { return (layer + 0.5) * GetCellDimension(); }
+    double heightOf(int layer) const { return (layer + 0.5) * voxelSize_; }
 
 private:
-    static constexpr int visited = 1;
+    /// Lays voxels around the points. False when there would be too many.
+    bool lay(const BBox& tile, const BBox& filled);
+    void fill();
 
-    /// False when the voxels are too small.
-    bool build(const BBox& box, double voxelSize)
+    Place placeOf(const RyGePoint3d& p) const
     {
-        constexpr double mostVoxels = 1e6;
-        const auto numberOf = [&](double distance) { return std::floor(distance / voxelSize); };
-        const double along = numberOf(box.sides().x) + 1.0, layers = numberOf(box.sides().z) + 1.0;
-        // The sides of the tile are as long and high, wherever its points lie.
-        if (!(along * layers <= mostVoxels)) return false;
-        voxelsAlong_ = static_cast<int>(along);
-
-        BBox filled = BoxOfPoints(points_, points_.size());
-        filled.grow(gridMargin);
-        firstI_ = static_cast<int>(std::max(numberOf(filled.minimum.x - box.minimum.x), 0.0));
-        firstJ_ = static_cast<int>(std::max(numberOf(filled.minimum.y - box.minimum.y), 0.0));
-        const BBox part = {box.minimum + voxelSize * RyGeVector3d{1.0 * firstI_, 1.0 * firstJ_, 0.0},
-                           {std::min(box.maximum.x, filled.maximum.x),
-                            std::min(box.maximum.y, filled.maximum.y), box.maximum.z}};
-        IndexGrid::build(points_, points_.size(), part, voxelSize);
-        return GetCellDimension() == voxelSize;
+        const auto numberOf = [&](double distance) { return static_cast<int>(distance / voxelSize_); };
+        const RyGePoint3d& corner = box_.minimum;
+        return {numberOf(p.x - corner.x), numberOf(p.y - corner.y), numberOf(p.z - corner.z)};
+    }
+    std::size_t cellOf(const Place& place) const
+    {
+        return (static_cast<std::size_t>(place.i) * columns_ + place.j) * layers_ + place.k;
     }
 
     std::vector<RyGePoint3d> points_;
-    int voxelsAlong_ = 0, firstI_ = 0, firstJ_ = 0;
+    double voxelSize_;
+    BBox box_;
+    int rows_ = 0, columns_ = 0, layers_ = 0, voxelsAlong_ = 0;
+    Place first_;
+    std::vector<Voxel> voxels_;
+    /// For each place the number of its voxel, from 1 on: most tiles are nearly empty.
+    std::vector<std::uint32_t> numbers_;
 };
 
 /// Below this height above the lowest point, in metres, a scan is looked at as ground with things on it.
 inline constexpr double groundZone = 5.0;
 
 /// The steps from a voxel to all others at most `reach` voxels away along each axis.
-inline std::vector<PCXYZSpace::Place> StepsWithin(int reach)
-{
-    std::vector<PCXYZSpace::Place> steps;
-    for (int i = -reach; i <= reach; ++i) {
-        for (int j = -reach; j <= reach; ++j) {
-            for (int k = -reach; k <= reach; ++k) {
-                if (i != 0 || j != 0 || k != 0) steps.push_back({i, j, k});
-            }
-        }
-    }
-    return steps;
-}
-
-inline PCXYZSpace::Place operator+(const PCXYZSpace::Place& place, const PCXYZSpace::Place& step)
-{
-    return {place.i + step.i, place.j + step.j, place.k + step.k};
-}
+std::vector<ScanTile::Place> StepsWithin(int reach);
 
 }  // namespace Norvane::Ko::detail

@@ -4,7 +4,7 @@ namespace Norvane::Ko::detail {
 
 namespace {
 
-using Place = PCXYZSpace::Place;
+using Place = ScanTile::Place;
 
 /// Notes an object on the sides that are at most two voxels away.
 void NoteOnSides(const ScanTile& tile, const Place& place, int object, TileSides& sides)
@@ -29,10 +29,10 @@ bool CollectVoxelCluster(ScanTile& tile, const Place& start, int number, std::ve
         const Place from = reached[next];
         for (const Place& step : tile.heightOf(from.k) <= groundZone ? nearGround : above) {
             const Place place = from + step;
-            PCIndexGrid* voxel = tile.unvisitedAt(place);
+            ScanTile::Voxel* voxel = tile.unvisitedAt(place);
             if (voxel == nullptr) continue;
-            ScanTile::markVisited(*voxel);
-            object.insert(object.end(), voxel->GetPtIndices().begin(), voxel->GetPtIndices().end());
+            voxel->isVisited = true;
+            object.insert(object.end(), voxel->points.begin(), voxel->points.end());
             NoteOnSides(tile, place, number, sides);
             reached.push_back(place);
         }
@@ -45,22 +45,19 @@ bool CollectVoxelCluster(ScanTile& tile, const Place& start, int number, std::ve
 ErrorCode ClusterTileObjects(ScanTile& tile, std::vector<std::vector<int>>& objects, TileSides& sides,
                              Progress& progress)
 {
-    const int nx = tile.GetSizeX(), ny = tile.GetSizeY(), nz = tile.GetSizeZ();
     sides.lowX = sides.highX = sides.lowY = sides.highY =
-        TileSide(nz, tile.voxelsAlong(), tile.GetCellDimension());
-    tile.ClearGridFlag();
+        TileSide(tile.layers(), tile.voxelsAlong(), tile.voxelSize());
+    for (ScanTile::Voxel& voxel : tile.voxels())
+        voxel.isVisited = false;
 
-    ProgressTicker ticker(progress, nx);
-    for (int i = 0; i < nx; ++i) {
-        if (ticker.tick(i)) return ErrorCode::Cancelled;
-        for (int j = 0; j < ny; ++j) {
-            for (int k = 0; k < nz; ++k) {
-                if (tile.unvisitedAt({i, j, k}) == nullptr) continue;
-                const int number = static_cast<int>(objects.size());
-                if (!CollectVoxelCluster(tile, {i, j, k}, number, objects.emplace_back(), sides, progress))
-                    return ErrorCode::Cancelled;
-            }
-        }
+    ProgressTicker ticker(progress, tile.voxels().size());
+    std::size_t done = 0;
+    for (const ScanTile::Voxel& voxel : tile.voxels()) {
+        if (ticker.tick(done++)) return ErrorCode::Cancelled;
+        if (voxel.isVisited || voxel.points.empty()) continue;
+        const int number = static_cast<int>(objects.size());
+        if (!CollectVoxelCluster(tile, voxel.place, number, objects.emplace_back(), sides, progress))
+            return ErrorCode::Cancelled;
     }
     return ErrorCode::Success;
 }
