@@ -25,10 +25,12 @@ double Product(std::span<const double> a, std::span<const double> b)
 
 }  // namespace
 
-ResidualPrediction::ResidualPrediction(std::vector<RyGePoint3d> places, double correlationLength)
-    : inverseSquaredLength_(static_cast<float>(1.0 / (correlationLength * correlationLength))),
-      // Beyond it, less is left than single precision tells.
-      reach_(4.5 * correlationLength),
+ResidualPrediction::ResidualPrediction(std::vector<RyGePoint3d> places, double correlationLength,
+                                       double accuracy)
+    : accuracy_(accuracy),
+      inverseSquaredLength_(static_cast<float>(1.0 / (correlationLength * correlationLength))),
+      // Beyond it, a smaller share of the covariance is left.
+      reach_(std::sqrt(-std::log(accuracy)) * correlationLength),
       places_(Flattened(std::move(places)))
 {
     for (std::size_t i = 0; i < places_.size(); ++i) {
@@ -48,11 +50,10 @@ std::vector<double> ResidualPrediction::contributions(std::span<const double> va
                                                       std::span<const double> noise) const
 {
     constexpr int mostSteps = 1000;
-    constexpr double accuracy = 1e-8;
     const std::size_t count = values.size();
     std::vector<double> solution(count), rest(values.begin(), values.end()), scaledRest(count),
         direction(count), image(count);
-    const double limit = accuracy * accuracy * Product(rest, rest);
+    const double limit = accuracy_ * accuracy_ * Product(rest, rest);
     double formerProduct = 0.0;
     for (int step = 0; step < mostSteps && Product(rest, rest) > limit; ++step) {
         for (std::size_t i = 0; i < count; ++i)

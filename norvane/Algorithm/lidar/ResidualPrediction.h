@@ -14,8 +14,9 @@ namespace Norvane::Ko::detail {
 /// 0.
 class ResidualPrediction {
 public:
-    /// Heights of `places` don't matter.
-    ResidualPrediction(std::vector<RyGePoint3d> places, double correlationLength);
+    /// Heights of `places` don't matter. `accuracy` is the share of the values that may be missing from what
+    /// is predicted; a smaller one takes longer.
+    ResidualPrediction(std::vector<RyGePoint3d> places, double correlationLength, double accuracy);
 
     /// How much each place contributes to the values elsewhere when `values` were measured with noise of the
     /// variances `noise`. The value expected at a place itself is its measured one less `noise` times this.
@@ -29,6 +30,7 @@ private:
     void findNear(const RyGePoint3d& place);
     void addCovariancesTimes(std::span<const double> x, std::span<double> sum) const;
 
+    double accuracy_;
     float inverseSquaredLength_;
     double reach_;
     PointTree places_;

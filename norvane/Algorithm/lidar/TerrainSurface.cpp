@@ -122,9 +122,11 @@ public:
     Surface(const Seeds& seeds, const TrendPlane& plane, const TerrainSurfaceOption& option) : plane_(plane)
     {
         constexpr double correlationLengthInCells = 4.0;
+        // Less than a centimetre where the ground deviates by some ten metres from a plane.
+        constexpr double accuracy = 1e-4;
         rises_ = plane.residuals(seeds.points);
         if (!option.predictResiduals) return;
-        prediction_.emplace(seeds.points, correlationLengthInCells * option.cellSize);
+        prediction_.emplace(seeds.points, correlationLengthInCells * option.cellSize, accuracy);
         const std::vector<double> noise = seeds.noise();
         contributions_ = prediction_->contributions(rises_, noise);
         for (std::size_t i = 0; i < rises_.size(); ++i)

@@ -20,7 +20,7 @@ TEST(ResidualPrediction, ContributionsExplainTheMeasuredValues)
         values.push_back(fraction(random) - 0.5);
         noise.push_back(0.0625 / (0.01 + fraction(random)));
     }
-    ResidualPrediction prediction(places, length);
+    ResidualPrediction prediction(places, length, 1e-9);
     const std::vector<double> contributions = prediction.contributions(values, noise);
     for (std::size_t i = 0; i < places.size(); ++i) {
         double expected = 0.0;
