@@ -174,10 +174,21 @@ namespace {
 /// Calls visit(from, to) with the stretches of the curve between two parameters, in this order. Beyond the
 /// ends of the curve the outermost ones go on.
 template <class Visit>
-void ForEachStretch(const RyGeImpCurve3d& curve, double fromParam, double toParam, const Visit& visit)
+void ForEachStretch(const RyGeImpOffsetCurve3d& curve, double fromParam, double toParam, const Visit& visit)
 {
-    std::vector<double> ends = curve.getStretches();
+    // The cusps of a long curve take a while to find: those elsewhere don't matter.
     const auto [lowest, highest] = std::minmax(fromParam, toParam);
+    RyGeInterval interval = curve.getInterval();
+    if (interval.isBounded()) {
+        interval.lower = std::max(interval.lower, lowest);
+        interval.upper = std::min(interval.upper, highest);
+    }
+    std::vector<double> ends;
+    if (interval.lower < interval.upper) {
+        RyGeImpOffsetCurve3d part = curve;
+        part.setInterval(interval, false);
+        ends = part.getStretches();
+    }
     std::erase_if(ends, [&](double end) { return !(end > lowest && end < highest); });
     if (toParam < fromParam) std::ranges::reverse(ends);
     ends.push_back(toParam);

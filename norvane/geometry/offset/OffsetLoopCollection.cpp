@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <ranges>
 
 #include "norvane/geometry/composite/CurveParts.h"
 #include "norvane/geometry/offset/OffsetLoopGraph.h"
@@ -150,20 +151,42 @@ OffsetLoopNode& UseSpan(OffsetLoopNode& node, bool forward)
     return *node.prev;
 }
 
-}  // namespace
-
-OffsetLoopNode* OffsetLoopGraph::pickStartNode()
-{
-    OffsetLoopNode *boundary = nullptr, *lastAfter = nullptr, *lastBefore = nullptr;
-    for (auto& [param, node] : nodes_) {
-        if (node.boundary && node.keepAfter) return &node;
-        if (node.boundary && node.keepBefore) boundary = &node;
-        if (node.keepAfter) lastAfter = &node;
-        if (node.keepBefore) lastBefore = &node;
+/// Where the next curve begins. Spans are only ever used up, so that each search goes on where the last one
+/// ended.
+class StartNodes {
+public:
+    explicit StartNodes(OffsetLoopNode& first)
+    {
+        ForEachNode(first, [this](OffsetLoopNode& node) {
+            if (node.boundary) boundary_.push_back(&node);
+            after_.push_back(&node);
+        });
+        before_ = after_;
     }
-    if (boundary != nullptr) return boundary;
-    return lastAfter != nullptr ? lastAfter : lastBefore;
-}
+
+    /// Null when all spans are used up.
+    OffsetLoopNode* pick()
+    {
+        for (OffsetLoopNode* node : boundary_) {
+            if (node->keepAfter) return node;
+        }
+        for (OffsetLoopNode* node : boundary_ | std::views::reverse) {
+            if (node->keepBefore) return node;
+        }
+        while (!after_.empty() && !after_.back()->keepAfter)
+            after_.pop_back();
+        if (!after_.empty()) return after_.back();
+        while (!before_.empty() && !before_.back()->keepBefore)
+            before_.pop_back();
+        return before_.empty() ? nullptr : before_.back();
+    }
+
+private:
+    std::vector<OffsetLoopNode*> boundary_;        // the ends of the part that may stay
+    std::vector<OffsetLoopNode*> after_, before_;  // those that may have a span there
+};
+
+}  // namespace
 
 void OffsetLoopGraph::appendSpan(Chain& chain, const Span& span)
 {
@@ -202,7 +225,8 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> OffsetLoopGraph::collectCurves()
     Curves curves;
     Chain chain;
     hasOpenChain_ = false;
-    while (OffsetLoopNode* start = pickStartNode()) {
+    StartNodes starts(firstNode());
+    while (OffsetLoopNode* start = starts.pick()) {
         const bool forward = start->keepAfter;
         traceChain(*start, forward, chain, curves);
         if (!chain.empty() && outline_.removal) {

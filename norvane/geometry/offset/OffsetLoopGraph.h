@@ -129,7 +129,6 @@ private:
     void applyWindingCounts();
     void removeLoops();
 
-    OffsetLoopNode* pickStartNode();
     void traceChain(OffsetLoopNode& start, bool forward, Chain& chain, Curves& curves);
     static void appendSpan(Chain& chain, const Span& span);
     /// Takes the spans from index `from` on out of the chain.

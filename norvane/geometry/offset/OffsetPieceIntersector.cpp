@@ -52,6 +52,9 @@ void LinkOverlapMates(OffsetLoopNode& a, OffsetLoopNode& b, const OverlapRecord&
 struct Piece {
     RyGeInterval range;
     RyGePoint3d min, max;
+    /// The outline for that part alone, so that nobody looks at the rest. Null for a composite curve, which
+    /// finds its parts itself.
+    std::shared_ptr<const RyGeImpCurve3d> curve;
     int cuspsAtEnd = -1;  // the index of their pair
 };
 
@@ -116,8 +119,15 @@ public:
 private:
     Piece pieceOver(double from, double to) const
     {
-        Piece piece = {{from, to}, {}, {}};
-        RyGeBoundBlockGetMinMax(curve_.boundBlockOverInterval(piece.range, false), piece.min, piece.max);
+        Piece piece = {{from, to}, {}, {}, nullptr};
+        const RyGeImpCurve3d* curve = &curve_;
+        if (composite_ == nullptr) {
+            std::unique_ptr<RyGeImpCurve3d> part = CopyOf<RyGeImpCurve3d>(curve_);
+            part->setInterval(piece.range);
+            piece.curve = std::move(part);
+            curve = piece.curve.get();
+        }
+        RyGeBoundBlockGetMinMax(curve->boundBlockOverInterval(piece.range, false), piece.min, piece.max);
         return piece;
     }
 
@@ -170,16 +180,21 @@ private:
             pieces_[cusps_[k].before].cuspsAtEnd = static_cast<int>(k);
     }
 
-    /// Fills `meetings_` with what two parts of the outline have in common.
-    void intersect(const RyGeInterval& a, const RyGeInterval& b)
+    /// Fills `meetings_` with what two pieces have in common, each within a part of its range.
+    void intersect(const Piece& a, const RyGeInterval& onA, const Piece& b, const RyGeInterval& onB)
     {
         meetings_.clear();
-        if (composite_ != nullptr || !RyGeIntervalEquals(a, b)) {
-            curve_.getSelfIntersections(a, b, outline_.normal, meetings_, tol_);
+        if (composite_ != nullptr) {
+            curve_.getSelfIntersections(onA, onB, outline_.normal, meetings_, tol_);
         } else if (curve_.isKindOf(EntityKind::offsetCurve, false)) {
-            FindOffsetSelfIntersections(curve_, a, outline_.normal, meetings_, tol_);
+            // Arcs don't meet themselves.
+            if (RyGeIntervalEquals(onA, onB))
+                FindOffsetSelfIntersections(*a.curve, onA, outline_.normal, meetings_, tol_);
+            else
+                IntersectCurvesGeneric(*a.curve, onA, *b.curve, onB, outline_.normal, meetings_, tol_);
         }
     }
+    void intersect(const Piece& a, const Piece& b) { intersect(a, a.range, b, b.range); }
 
     void meetPieces()
     {
@@ -187,7 +202,7 @@ private:
         for (int i = 0; i < count; ++i) {
             for (int j = i; j < count; ++j) {
                 if (!MayMeet(pieces_[i], pieces_[j])) continue;
-                intersect(pieces_[i].range, pieces_[j].range);
+                intersect(pieces_[i], pieces_[j]);
                 for (int k = 0; k < meetings_.recordCount(); ++k) {
                     IntersectionRecord record = meetings_.getRecord(k);
                     if (isSeam(record)) continue;
@@ -286,8 +301,9 @@ private:
     /// Where something crosses a stretch that runs backwards, nothing stays.
     void meetCuspStretches()
     {
-        const auto meet = [this](const RyGeInterval& a, const RyGeInterval& b, const auto& isJoint) {
-            intersect(a, b);
+        const auto meet = [this](const Piece& a, const RyGeInterval& onA, const Piece& b,
+                                 const RyGeInterval& onB, const auto& isJoint) {
+            intersect(a, onA, b, onB);
             for (int k = 0; k < meetings_.recordCount(); ++k) {
                 const IntersectionRecord record = meetings_.getRecord(k);
                 if (!isJoint(record.paramOther)) addMeeting(record, false);
@@ -301,7 +317,7 @@ private:
                 RyGeInterval onStretch = pair.stretch.range, onPiece = pieces_[p].range;
                 if (pair.after == p) PullApart(onStretch, onPiece);
                 if (pair.before == p) PullApart(onPiece, onStretch);
-                meet(onStretch, onPiece, [&](double t) {
+                meet(pair.stretch, onStretch, pieces_[p], onPiece, [&](double t) {
                     return (pair.after == p && t - pieces_[p].range.lower < near) ||
                            (pair.before == p && pieces_[p].range.upper - t < near);
                 });
@@ -312,7 +328,7 @@ private:
                 const bool meetAtSeam =
                     !isPiece(interval_.lower, first.lower) && !isPiece(second.upper, interval_.upper);
                 if (meetAtSeam) PullApart(second, first);
-                meet(first, second, [](double) { return false; });
+                meet(pair.stretch, first, cusps_[m].stretch, second, [](double) { return false; });
             }
         }
     }
