@@ -84,11 +84,21 @@ double WidthOf(const CurveSearchNode& node)
 /// The search that both descents share.
 class Descent {
 public:
-    Descent(SampledCurve& a, SampledCurve& b, double tol) : a_(a), b_(b), tol_(tol) {}
+    Descent(SampledCurve& a, SampledCurve& b, double tol) : a_(a), b_(b), tol_(tol)
+    {
+        // Ordinary curves need up to 600 pairs of pieces, and long ones about two for each of their samples.
+        const int samples = a.data.samples.count() + b.data.samples.count();
+        stepsLeft_ = 3000 + 20L * samples;
+        mostPlaces_ = 100 + samples;
+    }
 
     ParamPairs found;
 
 protected:
+    /// False when the search has gone on for too long. Curves that run along each other within the tolerance,
+    /// or curves that are hardly more than a point somewhere, could be halved for years.
+    bool mayGoOn(int depth) { return depth <= deepest && stepsLeft_-- > 0 && found.size() <= mostPlaces_; }
+
     /// Looks for the place at which two pieces meet when they are simple enough. True when that settles them.
     bool settle(const CurveSearchNode& a, const CurveSearchNode& b)
     {
@@ -133,6 +143,9 @@ protected:
     double tol_;
 
 private:
+    long stepsLeft_;  // pairs of pieces that may still be looked at
+    std::size_t mostPlaces_;
+
     bool isSameCurve() const { return &a_.data == &b_.data; }
     /// Whether the curve is only found where it goes on from one piece to the next, or on both sides of a
     /// cusp that are as close as their points are rounded.
@@ -167,6 +180,8 @@ private:
 
     bool solve(const CurveSearchNode& a, const CurveSearchNode& b, double s, double t, bool mayTouch)
     {
+        constexpr int costOfSolution = 5;  // at least, in steps
+        stepsLeft_ -= costOfSolution;
         const int dimension = a_.data.frame().dimension;
         if (!SolveCurvePairInBox(a_.at, b_.at, dimension, a.range, b.range, 1, s, t, tol_)) return false;
         double contactS = s, contactT = t;
@@ -187,7 +202,7 @@ public:
 
     void descend(CurveSearchNode& a, CurveSearchNode& b, int depth = 0)
     {
-        if (depth > deepest || !Prepare(a_, a, tol_) || !Prepare(b_, b, tol_) || areDisjoint(a, b) ||
+        if (!mayGoOn(depth) || !Prepare(a_, a, tol_) || !Prepare(b_, b, tol_) || areDisjoint(a, b) ||
             settle(a, b))
             return;
         constexpr double narrow = 1e-8;
@@ -215,7 +230,7 @@ public:
     void descend(CurveSearchNode& a, CurveSearchNode& b, int depth = 0)
     {
         constexpr double nearlyStraight = 0.1;
-        if (depth > deepest || WidthOf(a) < shortest_ || WidthOf(b) < shortest_) return;
+        if (!mayGoOn(depth) || WidthOf(a) < shortest_ || WidthOf(b) < shortest_) return;
         if (!Prepare(a_, a, tol_) || !Prepare(a_, b, tol_)) return;
         if (&a == &b) {
             // What turns by less than a radian and never back can't come to itself again.

@@ -194,6 +194,69 @@ private:
     std::map<const RyGeImpCurve3d*, Curve> copies_;
 };
 
+constexpr double farthest = 1e100;  // where numbers still tell curves apart
+
+/// Whether a spline has no control points that are no numbers, or so far away that their squares are none.
+bool IsWithinReach(const RyGeImpCurve3d& curve)
+{
+    if (curve.isKindOf(EntityKind::nurbCurve, false)) {
+        const auto& spline = static_cast<const RyGeImpNurbCurve3d&>(curve);
+        for (int i = 0; i < spline.controlPointCount(); ++i) {
+            if (!(spline.controlPointAt(i).distanceTo(RyGeOrigin3d) < farthest)) return false;
+        }
+    }
+    return true;
+}
+
+/// A curve with the same points that has better offsets: of a spline that stands still at an end, and of an
+/// arc that runs along itself behind a full turn. Null for all others.
+Curve StandInFor(const RyGeImpCurve3d& curve, const RyGeTol& tol)
+{
+    if (curve.isKindOf(EntityKind::nurbCurve, false))
+        return RepairDegenerateSplineEnds(static_cast<const RyGeImpNurbCurve3d&>(curve), tol);
+    const RyGeInterval interval = curve.getInterval();
+    constexpr double trifle = 1e-9;
+    if (!curve.isKindOf(EntityKind::ellipticalArc, false) ||
+        !(interval.upper - interval.lower > fullTurn + trifle))
+        return nullptr;
+    Curve turn = CopyOf<RyGeImpCurve3d>(curve);
+    turn->setInterval({interval.lower, interval.lower + fullTurn});
+    return turn;
+}
+
+/// What is asked for.
+struct OffsetRequest {
+    double distance;
+    RyGeVector3d normal;  // a unit vector
+    OffsetCorner corner;
+    RyGeTol tol;
+};
+
+/// Adds the outline of a curve without its loops.
+void AppendJoinedOffset(const RyGeImpCurve3d& curve, bool isClosed, bool crossesItself,
+                        const OffsetRequest& request, std::vector<Curve>& curves)
+{
+    const auto& [distance, normal, corner, tol] = request;
+    const auto outline = isClosed ? OutlineOfClosedCurve(curve, distance, normal, corner, tol)
+                                  : OutlineOfOpenCurve(curve, distance, normal, corner, tol);
+    if (!outline || !HasLength(*outline->curve)) return;
+    BaseKeeper bases;
+    for (Curve& joined : WithoutLoops(*outline, curve, crossesItself, tol))
+        curves.push_back(bases.settle(std::move(joined)));
+}
+
+void AppendJoinedOffsetOfClosedCurve(const RyGeImpCurve3d& curve, const OffsetRequest& request,
+                                     std::vector<Curve>& curves)
+{
+    IntersectionRecordList crossings;
+    const bool crossesItself = curve.getOffsetSelfIntersections(0.0, request.normal, crossings, request.tol);
+    std::vector<Curve> borders;
+    if (crossesItself) borders = BordersOnSideOf(curve, request.distance > 0.0, request.normal, request.tol);
+    if (borders.empty()) AppendJoinedOffset(curve, true, crossesItself, request, curves);
+    for (const Curve& border : borders)
+        AppendJoinedOffset(*border, true, false, request, curves);
+}
+
 }  // namespace
 
 std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurves(double distance,
@@ -201,15 +264,11 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurv
                                                                                    OffsetCorner corner,
                                                                                    const RyGeTol& tol) const
 {
-    constexpr double farthest = 1e100;  // where numbers still tell curves apart
     std::vector<Curve> curves;
     const double size = std::abs(distance), normalLength = normal.length();
-    if (!(size < farthest) || !(normalLength > tol.vectorTol)) return curves;
-    if (isKindOf(EntityKind::nurbCurve, false)) {
-        if (const auto repaired =
-                RepairDegenerateSplineEnds(static_cast<const RyGeImpNurbCurve3d&>(*this), tol))
-            return repaired->getJoinedOffsetCurves(distance, normal, corner, tol);
-    }
+    if (!(size < farthest) || !(normalLength > tol.vectorTol) || !IsWithinReach(*this)) return curves;
+    if (const Curve standIn = StandInFor(*this, tol))
+        return standIn->getJoinedOffsetCurves(distance, normal, corner, tol);
     if (isDegenerate(tol)) return curves;
     if (!getInterval().isBounded()) {
         // A line or a ray, which makes no loops.
@@ -221,30 +280,14 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurv
     RyGePoint3d min, max;
     RyGeBoundBlockGetMinMax(boundBlock(false), min, max);
     if (!(min.distanceTo(max) < farthest)) return curves;
-    const RyGeVector3d margin = {size, size, size}, unitNormal = 1.0 / normalLength * normal;
+    const RyGeVector3d margin = {size, size, size};
     const RyGeTol near = TolNear(min - margin, max + margin, tol);
-    if (size <= near.pointTol) {
+    const OffsetRequest request = {distance, 1.0 / normalLength * normal, corner, near};
+    if (size <= near.pointTol)
         curves.push_back(CopyOf<RyGeImpCurve3d>(*this));
-        return curves;
-    }
-    const auto addJoinedOffset = [&](const RyGeImpCurve3d& curve, bool isClosed, bool crossesItself) {
-        const auto outline = isClosed ? OutlineOfClosedCurve(curve, distance, unitNormal, corner, near)
-                                      : OutlineOfOpenCurve(curve, distance, unitNormal, corner, near);
-        if (!outline || !HasLength(*outline->curve)) return;
-        BaseKeeper bases;
-        for (Curve& joined : WithoutLoops(*outline, curve, crossesItself, near))
-            curves.push_back(bases.settle(std::move(joined)));
-    };
-    if (!isClosed(near)) {
-        addJoinedOffset(*this, false, false);
-        return curves;
-    }
-    IntersectionRecordList crossings;
-    const bool crossesItself = getOffsetSelfIntersections(0.0, unitNormal, crossings, near);
-    const std::vector<Curve> borders =
-        crossesItself ? BordersOnSideOf(*this, distance > 0.0, unitNormal, near) : std::vector<Curve>();
-    if (borders.empty()) addJoinedOffset(*this, true, crossesItself);
-    for (const Curve& border : borders)
-        addJoinedOffset(*border, true, false);
+    else if (isClosed(near))
+        AppendJoinedOffsetOfClosedCurve(*this, request, curves);
+    else
+        AppendJoinedOffset(*this, false, false, request, curves);
     return curves;
 }

@@ -364,6 +364,36 @@ TEST(JoinedOffsets, OutliveTheCurve)
     }
 }
 
+TEST(JoinedOffsets, AnArcOfMoreThanATurnIsAClosedOne)
+{
+    const auto lengthBeside = [](double turns, double distance) {
+        const RyGeImpEllipArc3d arc({}, {1, 0, 0}, {0, 1, 0}, 3.0, 2.0, 0.5, 0.5 + 2 * pi * turns);
+        const auto curves = arc.getJoinedOffsetCurves(distance, up);
+        return curves.size() == 1 ? RyGeCurveLength(*curves[0]) : 0.0;
+    };
+    for (const double distance : {0.5, -0.5}) {
+        for (const double turns : {1.3, 2.0, 3.4})
+            EXPECT_NEAR(lengthBeside(turns, distance), lengthBeside(1, distance), 1e-6);
+    }
+}
+
+// They run along themselves, or back and forth beside themselves.
+TEST(JoinedOffsets, CurvesThatAreHardlyCurvesTakeNoTime)
+{
+    const RyGePoint3d needle[] = {{3, 1, 0}, {-933000, 0.5, 0}, {3, 1, 0}, {-933000, 0.5, 0}, {2, 1, 0}};
+    const RyGePoint3d drop[] = {{-1, -1, 3.5}, {-1, -1, 3.5}, {2, -3, 0}, {-1, -1, 3.5}};
+    const RyGePoint3d thereAndBack[] = {{5, -1, 0}, {529000, -1, 0}, {5, -1, 0}};
+    const Curve curves[] = {
+        std::make_shared<RyGeImpNurbCurve3d>(needle), std::make_shared<RyGeImpNurbCurve3d>(drop),
+        Path({std::begin(thereAndBack), std::end(thereAndBack)}),
+        std::make_shared<RyGeImpEllipArc3d>(RyGePoint3d{}, RyGeVector3d{1, 0, 0}, RyGeVector3d{0, 1, 0}, 1.5,
+                                            2e-10, -1.7, 1.2)};
+    for (const Curve& curve : curves) {
+        for (const double distance : {-1.0, 1e-8, 0.3})
+            curve->getJoinedOffsetCurves(distance, {0.1, 0.2, 1});
+    }
+}
+
 TEST(JoinedOffsets, KeepThePlane)
 {
     auto square = std::make_shared<RyGeImpCompositeCurve3d>();
