@@ -7,8 +7,10 @@
 
 #include "norvane/Algorithm/BSpline/ControlPointAdaptation.h"
 #include "norvane/Algorithm/BSpline/LeastSquaresCurve.h"
+#include "norvane/Algorithm/BSpline/OrderingGrid.h"
 #include "norvane/Algorithm/BSpline/PointsOrdering.h"
 #include "norvane/Algorithm/BSpline/Strokes.h"
+#include "norvane/Algorithm/BSpline/TreeOrdering.h"
 #include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/core/fitting/PlaneFit.h"
 #include "norvane/core/numeric/PlaneFrame.h"
@@ -21,6 +23,16 @@ using Norvane::Ko::ErrorCode;
 using Norvane::Ko::Progress;
 using Norvane::Ko::ProgressTicker;
 using Norvane::Ko::SplineOption;
+
+namespace {
+
+/// The next larger number of neighbours to try.
+int Wider(int neighbourCount)
+{
+    return neighbourCount + std::max(neighbourCount / 2, 1);
+}
+
+}  // namespace
 
 ErrorCode BSplineFittingHandler::BSplineFitting(const std::vector<RyGePoint3d>& points,
                                                 const SplineOption& option, Progress& progress)
@@ -59,8 +71,10 @@ ErrorCode BSplineFittingHandler::LSBSplineFitting(const std::vector<RyGePoint2d>
     refined_.reset();
     const auto isFinite = [](const RyGePoint2d& p) { return std::isfinite(p.x) && std::isfinite(p.y); };
     if (!std::ranges::all_of(points, isFinite)) return ErrorCode::InvalidInput;
-    points_ = points;
     pointDensity_ = EstimatePointSpacing2d(points);
+    // Points that follow each other lie at neighbouring places of the curve, which are found faster.
+    points_ = points;
+    std::ranges::sort(points_, {}, [](const RyGePoint2d& p) { return std::pair(p.y, p.x); });
 
     const bool isOrdered = orderPoints(gridCoefficient);
     if (progress.isCancelled()) return ErrorCode::Cancelled;
@@ -79,12 +93,39 @@ bool BSplineFittingHandler::orderPoints(int gridCoefficient)
 {
     constexpr int fewestSteps = 8, widestGap = 100;
     if (gridCoefficient < 1) gridCoefficient = SplineOption{}.gridCoefficient;
-    // Where points lie at random, some gaps are several times as wide as the others.
     const std::vector<RyGePoint2d> distinct = DistinctPoints(points_);
     const int affordable = std::min(static_cast<int>(distinct.size()) / fewestSteps, widestGap);
-    const int widest = std::max(gridCoefficient, affordable);
-    for (int count = gridCoefficient; count <= widest; count += std::max(count / 2, 1)) {
-        PointsOrdering ordering(distinct);
+    return orderAlongTree(distinct, gridCoefficient, affordable) ||
+           orderAlongGrid(distinct, gridCoefficient, affordable);
+}
+
+/// For curves that don't cross themselves, whatever gaps they have.
+bool BSplineFittingHandler::orderAlongTree(const std::vector<RyGePoint2d>& points, int gridCoefficient,
+                                           int widestGap)
+{
+    constexpr int widerBands = 3;
+    double reach = MeanReach(points, gridCoefficient);
+    // Half of the neighbours of a point in a thin line lie on each side of it.
+    const double gap = widestGap * 2.0 / (gridCoefficient + 1) * reach;
+    for (int count = gridCoefficient; count <= widerBands * gridCoefficient && reach > 0.0;) {
+        const double step = 2.0 * reach;
+        if (std::optional<CurveOrder> order = OrderAlongTree(points, step, std::max(gap, 2.0 * step))) {
+            orderedPoints_ = std::move(order->points);
+            closedCurve_ = order->closed;
+            return true;
+        }
+        count = Wider(count);
+        reach = MeanReach(points, count);
+    }
+    return false;
+}
+
+/// For curves that cross themselves. Wider cells reach across gaps.
+bool BSplineFittingHandler::orderAlongGrid(const std::vector<RyGePoint2d>& points, int gridCoefficient,
+                                           int widestGap)
+{
+    for (int count = gridCoefficient; count <= std::max(gridCoefficient, widestGap); count = Wider(count)) {
+        PointsOrdering ordering(points);
         ordering.SetGridCoeff(count);
         ordering.Order();
         const std::unique_ptr<std::vector<RyGePoint2d>> ordered(ordering.GetOrderedPoint());
@@ -107,11 +148,21 @@ bool BSplineFittingHandler::InitFittingCurve(int controlPointCount)
 
 BSplineAux::RefinementLimits BSplineFittingHandler::limitsFor(const SplineOption& option) const
 {
-    constexpr double shareOfDensity = 0.025 * 0.005;
+    // Errors are squares: 0.001 square metres where neighbours are 0.2 m apart on average.
+    constexpr double nearEnough = 0.025;
+    // One point in a million that lies more than its spacing off, as at an end that the curve doesn't reach.
+    constexpr double smallChange = 1e-6;
+    // The parameter runs from 0 to 1 however long the curve is, so that the same bends weigh the more, the
+    // more of them there are. As many control points as these lose a thousandth of the tightest wave that
+    // they can follow; longer curves are to lose no more.
+    constexpr double fewControlPoints = 10.0;
+
+    const double square = pointDensity_ * pointDensity_;
+    const double share = std::min(1.0, fewControlPoints / initCurve_->controlPointCount());
     return {.maxIterations = option.maxIterations,
-            .changeThreshold =
-                settings_.densityTolerances ? shareOfDensity * pointDensity_ : option.changeTolerance,
-            .fairingWeight = option.fairingWeight};
+            .errorThreshold = nearEnough * square,
+            .changeThreshold = settings_.densityTolerances ? smallChange * square : option.changeTolerance,
+            .fairingWeight = option.fairingWeight * share * share * share};
 }
 
 ErrorCode BSplineFittingHandler::keep(std::optional<RefinedCurve> refined, const Progress& progress)

@@ -12,7 +12,17 @@ namespace {
 /// Two dense groups of points far apart would otherwise ask for any number of cells.
 constexpr double mostCells = 1e7;
 
-/// Mean distance of a point to the farthest of its nearest neighbours; 0 without neighbours.
+/// The step, doubled until the grid has few enough cells; 0 when no step divides the extent.
+double AffordableStep(double step, const RyGeVector2d& extent)
+{
+    if (!std::isfinite(extent.x / step) || !std::isfinite(extent.y / step)) return 0.0;
+    while ((extent.x / step + 3.0) * (extent.y / step + 3.0) > mostCells)
+        step *= 2.0;
+    return step;
+}
+
+}  // namespace
+
 double MeanReach(const std::vector<RyGePoint2d>& points, int neighbourCount)
 {
     if (points.size() < 2) return 0.0;
@@ -27,17 +37,6 @@ double MeanReach(const std::vector<RyGePoint2d>& points, int neighbourCount)
     }
     return sum / static_cast<double>(points.size());
 }
-
-/// The step, doubled until the grid has few enough cells; 0 when no step divides the extent.
-double AffordableStep(double step, const RyGeVector2d& extent)
-{
-    if (!std::isfinite(extent.x / step) || !std::isfinite(extent.y / step)) return 0.0;
-    while ((extent.x / step + 3.0) * (extent.y / step + 3.0) > mostCells)
-        step *= 2.0;
-    return step;
-}
-
-}  // namespace
 
 OrderingGrid ClassifyGrids(const std::vector<RyGePoint2d>& points, int neighbourCount)
 {

@@ -216,11 +216,23 @@ bool MoveControlPoints(BSplineCurve2d& curve, const std::vector<FootPoint>& feet
     return true;
 }
 
+void MoveHalfWayBack(BSplineCurve2d& curve, const BSplineCurve2d& previous)
+{
+    for (int i = 0; i < curve.controlPointCount(); ++i) {
+        const RyGePoint2d from = PlanarPoint(previous.controlPoints[i]);
+        curve.controlPoints[i] =
+            PlanarControlPoint(from + 0.5 * (PlanarPoint(curve.controlPoints[i]) - from));
+    }
+}
+
 }  // namespace
 
 std::optional<RefinedCurve> RefineCurve(const BSplineCurve2d& start, const std::vector<RyGePoint2d>& points,
                                         const RefinementLimits& limits, Norvane::Ko::Progress& progress)
 {
+    // What a step gains on noisy points beyond the first few ones is that the curve follows the noise.
+    constexpr double smallShare = 0.05;
+    constexpr int mostHalvings = 3;
     BSplineCurve2d curve = start;
     std::vector<FootPoint> feet, nextFeet;
     CalcFootPoints(curve, points, feet);
@@ -228,6 +240,7 @@ std::optional<RefinedCurve> RefineCurve(const BSplineCurve2d& start, const std::
     if (!std::isfinite(error)) return std::nullopt;
 
     const auto result = [&](OptimizationStatus status) {
+        if (error <= limits.errorThreshold) status = OptimizationStatus::BelowThreshold;
         RefinedCurve refined = {curve, error, status, {}, {}};
         for (const FootPoint& foot : feet) {
             refined.footParams.push_back(foot.param);
@@ -236,7 +249,7 @@ std::optional<RefinedCurve> RefineCurve(const BSplineCurve2d& start, const std::
         return refined;
     };
     for (int iteration = 0; iteration < limits.maxIterations; ++iteration) {
-        if (error <= limits.errorThreshold) return result(OptimizationStatus::BelowThreshold);
+        if (error <= limits.changeThreshold) return result(OptimizationStatus::SmallChange);
         progress.setProgress(static_cast<double>(iteration) / limits.maxIterations);
         if (progress.isCancelled()) return std::nullopt;
 
@@ -244,17 +257,22 @@ std::optional<RefinedCurve> RefineCurve(const BSplineCurve2d& start, const std::
         if (!MoveControlPoints(next, feet, limits.fairingWeight))
             return result(OptimizationStatus::ErrorIncreased);
         CalcFootPoints(next, points, nextFeet);
-        const double nextError = MeanError(next, nextFeet, limits.fairingWeight);
+        double nextError = MeanError(next, nextFeet, limits.fairingWeight);
+        // The step is the best one for small steps only.
+        for (int i = 0; i < mostHalvings && !(nextError <= error); ++i) {
+            MoveHalfWayBack(next, curve);
+            CalcFootPoints(next, points, nextFeet);
+            nextError = MeanError(next, nextFeet, limits.fairingWeight);
+        }
         if (!(nextError <= error)) return result(OptimizationStatus::ErrorIncreased);
         const double change = error - nextError;
         curve = std::move(next);
         std::swap(feet, nextFeet);
         error = nextError;
-        if (error > limits.errorThreshold && change <= limits.changeThreshold)
+        if (change <= std::max(limits.changeThreshold, smallShare * MeanError(curve, feet, 0.0)))
             return result(OptimizationStatus::SmallChange);
     }
-    return result(error <= limits.errorThreshold ? OptimizationStatus::BelowThreshold
-                                                 : OptimizationStatus::IterationLimit);
+    return result(OptimizationStatus::IterationLimit);
 }
 
 }  // namespace BSplineAux

@@ -8,19 +8,21 @@
 
 namespace BSplineAux {
 
-/// Why a refinement ended.
+/// How a refinement ended.
 enum class OptimizationStatus {
+    /// Near enough to the points, whatever ended it.
     BelowThreshold,
     SmallChange,
     IterationLimit,
-    /// The curve is that before the last step.
+    /// No step brings the curve nearer to the points.
     ErrorIncreased,
 };
 
 struct RefinementLimits {
     int maxIterations = 100;
-    /// Of the mean error, half a squared distance. The refinement ends when it is as small as the first one,
-    /// or changes by no more than the second.
+    /// Of the mean error, half a squared distance. The first one tells whether the curve is near enough; it
+    /// doesn't end the refinement, as the mean of a long curve hides an end that is still missing. That
+    /// happens when the error changes by no more than the second one, or by a small share of itself.
     double errorThreshold = 0.001;
     double changeThreshold = 1e-7;
     /// How much a bend of the curve counts against its distance from the points.

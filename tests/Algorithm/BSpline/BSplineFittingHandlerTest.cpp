@@ -43,9 +43,18 @@ TEST(BSplineFittingHandler, StepByStep)
     EXPECT_EQ(handler.OptimizeFittingCurve({}, progress), ErrorCode::Failed);
     ASSERT_EQ(handler.LSBSplineFitting(points, 5, progress), ErrorCode::Success);
     EXPECT_EQ(handler.GetInitCurve()->order, 3);
-    const int count = handler.GetInitCurve()->controlPointCount();
-    EXPECT_LT(count, 40);
     EXPECT_EQ(handler.GetFitCurve(), nullptr);
+
+    // A share that leaves fewer than 8 control points counts as 1.
+    const auto startingCount = [&](double ratio) {
+        BSplineFittingHandler other({.order = 3, .controlPointRatio = ratio});
+        EXPECT_EQ(other.LSBSplineFitting(points, 5, progress), ErrorCode::Success);
+        return other.GetInitCurve()->controlPointCount();
+    };
+    const int whole = startingCount(1.0);
+    EXPECT_LT(whole, 400 / 6);
+    EXPECT_EQ(startingCount(0.5), whole / 2);
+    EXPECT_EQ(startingCount(0.05), whole);
 
     ASSERT_TRUE(handler.InitFittingCurve(8));
     ASSERT_EQ(handler.OptimizeFittingCurve({}, progress), ErrorCode::Success);

@@ -169,6 +169,61 @@ TEST(ExtractSpline, PointsAtRandomPlaces)
     }
 }
 
+/// A road of bends with radii down to 6 m.
+Point2d OnRoad(double x)
+{
+    return {0.8 * x - 0.6 * std::sin(x / 5), 0.6 * x + 4 * std::sin(x / 5) + 2 * std::sin(x / 7.5)};
+}
+
+TEST(ExtractSpline, LongLinesKeepTheirBends)
+{
+    constexpr double length = 1000.0;
+    const auto at = [](double t) { return OnRoad(length * t); };
+    std::vector<Point2d> withGaps;
+    std::mt19937 random(3);
+    std::uniform_real_distribution<double> place(0.0, 1.0);
+    while (withGaps.size() < 5000) {
+        const double t = place(random);
+        if (std::fmod(t + 0.05, 0.1) < 0.097) withGaps.push_back(at(t));
+    }
+    for (const double unit : {1.0, 1000.0, 0.001}) {
+        for (std::vector<Point2d> points : {Scatter(5000, 0.0, at), withGaps}) {
+            const std::vector<Point2d> some(points.begin(), points.begin() + 1000);
+            for (Point2d& p : points)
+                p = {unit * p.x, unit * p.y};
+            BSpline curve;
+            ASSERT_EQ(ExtractSpline(points, defaultSplineOption(), curve, nullptr), ErrorCode::Success);
+            std::vector<Point2d> trace = Trace(curve, 12'000);
+            for (Point2d& p : trace)
+                p = {p.x / unit, p.y / unit};
+            EXPECT_LT(LargestDistance(some, trace), 0.2) << unit;
+        }
+    }
+}
+
+TEST(ExtractSpline, WallsReachTheirFarEnd)
+{
+    // Seen in equal steps of the angle from a place 2 m in front of one end.
+    constexpr double distance = 2.0;
+    for (const double length : {4.0, 10.0, 20.0}) {
+        for (const int count : {500, 5000}) {
+            SCOPED_TRACE(testing::Message() << length << " m, " << count << " points");
+            const double whole = std::atan2(length, distance);
+            const auto seen = [&](double t) { return Point2d{distance * std::tan(whole * t), distance}; };
+            const double farthest = seen((count - 1.0) / count).x;
+            for (const double unit : {1.0, 1000.0, 0.001}) {
+                std::vector<Point2d> points = Scatter(count, 0.0, seen);
+                for (Point2d& p : points)
+                    p = {unit * p.x, unit * p.y};
+                BSpline curve;
+                ASSERT_EQ(ExtractSpline(points, defaultSplineOption(), curve, nullptr), ErrorCode::Success);
+                EXPECT_NEAR(curve.controlPoints.front().x / unit, 0.0, 0.02);
+                EXPECT_NEAR(curve.controlPoints.back().x / unit, farthest, 0.02);
+            }
+        }
+    }
+}
+
 TEST(ExtractSpline, InSpace)
 {
     std::vector<Point3d> points;
@@ -191,6 +246,12 @@ TEST(ExtractSpline, FewerControlPoints)
     ASSERT_EQ(ExtractSpline(points, option, sparse, nullptr), ErrorCode::Success);
     EXPECT_LT(sparse.controlPoints.size(), curve.controlPoints.size() / 2);
     EXPECT_LT(LargestDistance(Trace(sparse), Scatter(6000, 0.0, OnWave)), 0.2);
+
+    const auto onProfile = [](double t) { return Point2d{0.5 * t, 0.02 * std::sin(10 * pi * t)}; };
+    BSpline profile;
+    ASSERT_EQ(ExtractSpline(Scatter(1000, 0.0, onProfile), option, profile, nullptr), ErrorCode::Success);
+    EXPECT_LT(profile.controlPoints.size(), 30u);
+    EXPECT_LT(LargestDistance(Scatter(1000, 0.0, onProfile), Trace(profile)), 0.002);
 }
 
 TEST(ExtractSpline, Failures)
