@@ -131,6 +131,7 @@ void AddNextLines(const NeighboursOnNextLines& onNextLines, std::vector<std::siz
     for (const std::uint32_t i : onNextLines) {
         if (i != noNeighbour && std::find(neighbours.begin(), farthest, i) == farthest) *--farthest = i;
     }
+    std::reverse(farthest, neighbours.end());  // nearest first
 }
 
 }  // namespace Norvane::Ko::detail

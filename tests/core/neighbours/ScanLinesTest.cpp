@@ -75,6 +75,28 @@ TEST(ScanLines, FindsTheNextOnesOnBothSides)
     }
 }
 
+TEST(ScanLines, TakeThePlacesOfTheFarthestNeighbours)
+{
+    using List = std::vector<std::size_t>;
+    const List nearest = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10};
+    struct Case {
+        NeighboursOnNextLines onNextLines;
+        List before, after;
+    };
+    const Case cases[] = {
+        {{21, 31, 22, 32}, nearest, {1, 2, 3, 4, 5, 6, 21, 31, 22, 32}},
+        {{21, 22, noNeighbour, noNeighbour}, nearest, {1, 2, 3, 4, 5, 6, 7, 8, 21, 22}},
+        {{3, 21, 22, noNeighbour}, nearest, {1, 2, 3, 4, 5, 6, 7, 8, 21, 22}},
+        {noNeighbours, nearest, nearest},
+        {{21, 31, 22, 32}, {1, 2, 3}, {1, 2, 3}},
+    };
+    for (const Case& c : cases) {
+        List neighbours = c.before;
+        AddNextLines(c.onNextLines, neighbours);
+        EXPECT_EQ(neighbours, c.after);
+    }
+}
+
 TEST(ScanLines, NormalsAndNeighboursReachTheNextLine)
 {
     for (const double ratio : {2.0, 5.0, 8.0, 15.0}) {
