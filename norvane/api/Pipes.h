@@ -62,8 +62,13 @@ NORVANE_API ErrorCode DetectPipe(PCDataHandle& data, const QuadricOption& option
 /// comes first in `input`.
 ///
 /// `standard` gives pipes the nearest nominal size from 1/2 to 12 inches, and elbows the dimensions of
-/// standard fittings of that size, smaller only where there is no room. Otherwise the measured sizes stay,
+/// standard fittings of that size, smaller only where there is no room. The nominal size counts as the
+/// diameter, so that the outer diameters of real pipes come out too large: a 4-inch pipe of 114.3 mm gets
+/// 127 mm. `PipeDiametersCorrection` without `snap` keeps them. Without `standard` the measured sizes stay,
 /// and there are elbows where `input` has some.
+///
+/// The pieces should belong together: ends whose axes meet are joined across gaps of up to 0.8 times the
+/// length of the longer piece, also between pipes that have nothing to do with each other.
 ///
 /// `output` stays unchanged with Failed, when `standard` is set and there is no straight piece, and with
 /// InvalidInput, when a radius isn't positive or a position is no number.
