@@ -90,8 +90,7 @@ bool IsClearlyNearer(const Primitive& surface, const Primitive& other, const Sur
 /// surface.
 bool IsBentLine(const PlanePrimitive& plane, const SurfaceRegion& region)
 {
-    constexpr double thinnestSlice =
-        0.05;  // mean distance from the plane, as a share of that from the middle
+    constexpr double thinnestSlice = 0.05;  // as a share of the radius
     constexpr double cosOf60Degrees = 0.5;
     RyGeVector3d sum;
     for (const RyGePoint3d& p : region.points)
@@ -102,7 +101,7 @@ bool IsBentLine(const PlanePrimitive& plane, const SurfaceRegion& region)
     for (std::size_t i = 0; i < region.size(); ++i) {
         const auto [distance, cosine] = Deviation(plane, region.points[i], region.normals[i]);
         thickness += distance;
-        size += region.points[i].distanceTo(middle);
+        size += std::abs((region.points[i] - middle).dotProduct(region.normals[i]));
         cosines += cosine;
     }
     return thickness < thinnestSlice * size && cosines < cosOf60Degrees * count;
