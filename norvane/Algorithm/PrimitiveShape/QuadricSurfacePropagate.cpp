@@ -51,7 +51,9 @@ bool QuadricSurfacePropagate::FindInitialShape(FreePoints& points, std::size_t s
         if (progress.isCancelled()) return false;
         search.extendBeyond(sampleSize_);
         const SurfaceRegion& sample = search.sample();
-        if (sample.size() >= fewestPoints && FitSample(*prototype_, sample, tolerance, mostBad)) return true;
+        if (sample.size() >= fewestPoints && MayLieOn(*prototype_, sample, tolerance, mostBad) &&
+            FitSample(*prototype_, sample, tolerance, mostBad))
+            return true;
         if (sample.size() <= sampleSize_) return false;
         sampleSize_ += morePoints;
         morePoints *= 2;

@@ -39,10 +39,10 @@ float ShareOffSurface(const Primitive& surface, const SurfaceRegion& region,
     return static_cast<float>(off) / static_cast<float>(region.size());
 }
 
-/// Up to 1,000 points from all over the region: enough to tell surfaces apart.
+/// Up to so many points from all over the region; 1,000 are enough to tell surfaces apart.
+template <std::size_t mostPoints = 1000>
 SurfaceRegion ExcerptOf(const SurfaceRegion& region)
 {
-    constexpr std::size_t mostPoints = 1000;
     if (region.size() <= mostPoints) return region;
     SurfaceRegion excerpt;
     for (std::size_t i = 0; i < mostPoints; ++i) {
@@ -233,6 +233,17 @@ bool FitSample(Primitive& surface, const SurfaceRegion& sample, const SurfaceTol
     surface.Invalidate();
     return sample.size() >= surface.RequiredSamples() && FitRegion(surface, sample) &&
            ShareOffSurface(surface, sample, tolerance) <= mostOff;
+}
+
+bool MayLieOn(const Primitive& surface, const SurfaceRegion& sample, const SurfaceTolerance& tolerance,
+              float mostOff)
+{
+    constexpr std::size_t fewPoints = 100;
+    // Fitted to so few, a surface may miss more of them than the sample would.
+    constexpr float chance = 1.75F;
+    if (sample.size() <= fewPoints) return true;
+    const std::unique_ptr<Primitive> trial(surface.Clone());
+    return FitSample(*trial, ExcerptOf<fewPoints>(sample), tolerance, chance * mostOff);
 }
 
 std::unique_ptr<PrimitiveShape> FitRegion(Primitive& surface, const SurfaceRegion& region, bool range)

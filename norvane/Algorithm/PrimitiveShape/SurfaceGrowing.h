@@ -127,6 +127,10 @@ bool LiesOn(const Primitive& surface, const RyGePoint3d& p, const RyGeVector3d& 
 bool FitSample(Primitive& surface, const SurfaceRegion& sample, const SurfaceTolerance& tolerance,
                float mostOff);
 
+/// Whether `FitSample` is worth its time: false for most samples of clutter, told from a few of their points.
+bool MayLieOn(const Primitive& surface, const SurfaceRegion& sample, const SurfaceTolerance& tolerance,
+              float mostOff);
+
 /// Fits `surface` to the region, starting from what it is. Null, with the surface as it was, when that fails.
 std::unique_ptr<PrimitiveShape> FitRegion(Primitive& surface, const SurfaceRegion& region,
                                           bool range = false);
