@@ -5,6 +5,7 @@
 
 #include "norvane/Algorithm/lidar/PlanCells.h"
 #include "norvane/api/Lidar.h"
+#include "norvane/core/fitting/Scatter.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 
 namespace Norvane::Ko::detail {
@@ -27,7 +28,8 @@ struct Candidates {
     }
 };
 
-/// All points that are not ground yet, in the order of the records.
+/// All points that are not ground yet, low ones first: so they come in the same order, whatever that of the
+/// records is.
 ErrorCode FindCandidates(std::span<const PCPoint> records, std::span<const std::uint32_t> points,
                          Candidates& candidates, Progress& progress)
 {
@@ -52,20 +54,36 @@ ErrorCode FindCandidates(std::span<const PCPoint> records, std::span<const std::
         for (std::size_t n = 0; n < candidates.neighbourCount; ++n)
             candidates.neighbours.push_back(points[found[n]]);
     }
-    std::ranges::sort(candidates.list, {}, &Candidates::Candidate::point);
+    std::ranges::sort(candidates.list, IsLower, [&](const auto& c) { return records[c.point].position; });
     return ErrorCode::Success;
 }
 
-/// How high `z` lies above the mean of the ground among some points; not a number without any ground.
-double HeightAboveGround(std::span<const PCPoint> records, double z, std::span<const std::uint32_t> points)
+/// How high `p` lies above the ground among the points around it: above their mean height, or if that is
+/// less, above their plane, as slopes go on. Not a number without any ground.
+double HeightAboveGround(std::span<const PCPoint> records, const Point3d& p,
+                         std::span<const std::uint32_t> around)
 {
-    double sum = 0.0, count = 0.0;
-    for (const std::uint32_t i : points) {
+    constexpr double fewestForPlane = 4.0, steepestSlope = 1.0;
+    double count = 0.0;
+    RyGeVector3d sum;
+    Scatter products;
+    for (const std::uint32_t i : around) {
         if (records[i].classCode != groundClass) continue;
-        sum += records[i].position.z;
+        const Point3d& q = records[i].position;
+        const RyGeVector3d d{q.x - p.x, q.y - p.y, q.z - p.z};
+        sum += d;
+        products.add(d);
         count += 1.0;
     }
-    return z - sum / count;
+    const RyGeVector3d mean = 1.0 / count * sum;
+    if (!(count >= fewestForPlane)) return -mean.z;
+
+    const double xx = products.xx - sum.x * mean.x, xy = products.xy - sum.x * mean.y;
+    const double yy = products.yy - sum.y * mean.y, determinant = xx * yy - xy * xy;
+    const double xz = products.xz - sum.x * mean.z, yz = products.yz - sum.y * mean.z;
+    const double slopeX = (xz * yy - yz * xy) / determinant, slopeY = (yz * xx - xz * xy) / determinant;
+    if (!(std::hypot(slopeX, slopeY) <= steepestSlope)) return -mean.z;
+    return std::min(0.0, slopeX * mean.x + slopeY * mean.y) - mean.z;
 }
 
 }  // namespace
@@ -121,7 +139,7 @@ ErrorCode GrowGround(std::span<PCPoint> records, std::span<const std::uint32_t> 
             PCPoint& point = records[candidate.point];
             if (point.classCode == groundClass) continue;
             const double height =
-                HeightAboveGround(records, point.position.z, candidates.neighboursOf(candidate));
+                HeightAboveGround(records, point.position, candidates.neighboursOf(candidate));
             if (!(height < highest)) continue;
             point.classCode = groundClass;
             // At the foot of a tower, ground looked like a hole before.

@@ -164,7 +164,7 @@ private:
                 const double height = former == nullptr ? 0.0 : z - former->heightAt(point.position);
                 if (height > highestSeed) {
                     MarkAsObject(point, height);
-                } else if (seed == nullptr || z < seed->position.z) {
+                } else if (seed == nullptr || IsLower(point.position, seed->position)) {
                     seed = &point;
                 }
             }

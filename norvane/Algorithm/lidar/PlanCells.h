@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <span>
+#include <tuple>
 #include <vector>
 
 #include "norvane/api/PointData.h"
@@ -9,6 +10,12 @@
 #include "norvane/geometry/kernel/Vectors.h"
 
 namespace Norvane::Ko::detail {
+
+/// Of points at the same height, too, one always is the lower one, so that their order doesn't matter.
+inline bool IsLower(const Point3d& a, const Point3d& b)
+{
+    return std::tie(a.z, a.y, a.x) < std::tie(b.z, b.y, b.x);
+}
 
 /// Squares over those `points` of the records that are numbers, from their smallest x and y on. The points of
 /// the squares are places in the records.
