@@ -11,8 +11,9 @@ namespace {
 using Place = FilledCells::Place;
 
 /// Sorts by `number`, a row or column, and leaves places with the same one in their order. Counting takes a
-/// fraction of the time that comparing takes. False when the numbers lie too far apart for it.
-bool SortByCounting(std::vector<Place>& places, double Place::*number)
+/// fraction of the time that comparing takes. False when the numbers lie too far apart for it. `spare` is as
+/// large as `places`.
+bool SortByCounting(std::vector<Place>& places, std::vector<Place>& spare, double Place::*number)
 {
     const auto [first, last] = std::ranges::minmax(places, {}, number);
     const double lowest = first.*number, range = last.*number - lowest;
@@ -23,18 +24,19 @@ bool SortByCounting(std::vector<Place>& places, double Place::*number)
     for (const Place& place : places)
         ++starts[bin(place) + 1];
     std::partial_sum(starts.begin(), starts.end(), starts.begin());
-    std::vector<Place> sorted(places.size());
     for (const Place& place : places)
-        sorted[starts[bin(place)]++] = place;
-    places.swap(sorted);
+        spare[starts[bin(place)]++] = place;
+    places.swap(spare);
     return true;
 }
 
 void Sort(std::vector<Place>& places)
 {
     if (places.empty()) return;
+    std::vector<Place> spare(places.size());
     const bool isSorted = std::ranges::is_sorted(places, {}, &Place::point) &&
-                          SortByCounting(places, &Place::column) && SortByCounting(places, &Place::row);
+                          SortByCounting(places, spare, &Place::column) &&
+                          SortByCounting(places, spare, &Place::row);
     if (!isSorted) std::ranges::sort(places);
 }
 

@@ -140,6 +140,33 @@ TEST(LinearPredictGroundFilter, StrayPointsBelowCostNoGround)
     }
 }
 
+TEST(LinearPredictGroundFilter, TheFootOfASlopeIsGroundWhateverTheOrder)
+{
+    struct Case {
+        const char* what;
+        double (*ground)(double x, double y);
+    };
+    const Case cases[] = {
+        {"a hillside", [](double x, double) { return std::max(0.5 * (x - 60.0), 0.0); }},
+        {"a bowl", [](double x, double) { return x * x / 250.0; }},
+        {"a hillock",
+         [](double x, double y) { return std::max(10.0 - 0.5 * std::hypot(x - 50.0, y - 50.0), 0.0); }},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        LandscapeScan scan = ScanLandscape(40000, c.ground);
+        for (const int order : {1, 2}) {
+            std::ranges::shuffle(scan.points, std::mt19937(order));
+            std::ranges::shuffle(scan.classes, std::mt19937(order));
+            TestData data(scan.points);
+            const ClassShares right =
+                CompareClasses(scan, Filter(data, defaultGroundFilterOption()).pointClasses);
+            EXPECT_GT(right.ground, 0.999);
+            EXPECT_GT(right.others, 0.999);
+        }
+    }
+}
+
 TEST(LinearPredictGroundFilter, SlopesMayFallToAnySide)
 {
     constexpr double pi = std::numbers::pi;
