@@ -33,11 +33,13 @@ enum class GroundFilterMethod {
 ///
 /// | `tileSize` | `cellSize` | towns | hills | time |
 /// |------------|------------|-------|-------|------|
-/// | 100        | 5          | 87    | 87    | 1    |
-/// | 100        | 2          | 88    | 91    | 4    |
-/// | 50         | 2          | 88    | 93    | 2.5  |
+/// | 100        | 5          | 88    | 89    | 1    |
+/// | 100        | 2          | 89    | 92    | 2.5  |
+/// | 50         | 2          | 89    | 93    | 2    |
 ///
 /// So take cells of twice the point spacing where the ground is uneven, and on hills smaller tiles, too.
+/// Single scans reach 71 to 98. Steep ground with steps does worst: in a town on a steep slope a fifth of the
+/// ground counts as objects.
 struct GroundFilterOption {
     GroundFilterMethod method = GroundFilterMethod::LinearPrediction;
     /// False takes every point for ground, and only the terrain points are of use.
@@ -106,8 +108,10 @@ struct TerrainExtractResult {
 
 /// Finds the points of the bare earth, which may fall as steeply as it likes: on hills, roofs that are wider
 /// than the squares and lower than the ground near them count as terrain, too, as do cars and the lower parts
-/// of dense woods. `Failed` for fewer than 2 points, when all coincide or one is no number, and for fewer
-/// than 3 grid points; `InvalidInput` when `cellFactor` isn't positive or `slopeAngle` no number.
+/// of dense woods. In airborne scans with a point a square metre that is half of all that stands on the
+/// ground, up to nine tenths on hills; `GroundFilteringEx` takes 3 % of it for ground. `Failed` for fewer
+/// than 2 points, when all coincide or one is no number, and for fewer than 3 grid points; `InvalidInput`
+/// when `cellFactor` isn't positive or `slopeAngle` no number.
 NORVANE_API ErrorCode ExtractTerrainPoints(PCDataHandle& handle, const TerrainExtractOption& option,
                                            TerrainExtractResult& result, IProgressCallback* callback);
 
@@ -117,9 +121,9 @@ struct ObjectSegmentResult {
 };
 
 /// Splits a scan into the bare earth, which comes first, and the objects on it. Objects within a few metres
-/// of each other may come as one, large ones like houses in several pieces. Stray points are in none. Of the
-/// option only `cellFactor` and `slopeAngle` count. Looks at some thousand neighbours of each point above the
-/// ground.
+/// of each other may come as one, large ones like houses in several pieces. Stray points are in none, and
+/// neither is what `ExtractTerrainPoints` takes for terrain. Of the option only `cellFactor` and `slopeAngle`
+/// count. Looks at some thousand neighbours of each point above the ground.
 ///
 /// The codes are those of `ExtractTerrainPoints`. `Failed` also when there are fewer than 2 points besides
 /// the bare earth; the result then holds that, as it may after a cancel.
@@ -127,9 +131,10 @@ NORVANE_API ErrorCode SceneSegment(PCDataHandle& handle, const TerrainExtractOpt
                                    ObjectSegmentResult& result, IProgressCallback* callback);
 
 struct LiDARObjectSegmentOption {
-    /// Side of the cubes in which the points are looked at: about three times their spacing, as ground is
-    /// only found where a cube holds 5 points. Objects with an empty cube between them are told apart, from
-    /// 5 m above the lowest point on those with two.
+    /// Side of the cubes in which the points are looked at. Objects with an empty cube between them are told
+    /// apart, from 5 m above the lowest point on those with two. After ground filtering one and a half times
+    /// the point spacing does well: smaller cubes miss objects, larger ones join more of them. Without it,
+    /// take three times the spacing, as ground is only found where a cube holds 5 points.
     double voxelSize = 1.0;
     /// Leaves out objects and pieces of ground of at most 20 points. Otherwise some lists are empty.
     bool removeSmallSegments = true;
@@ -155,16 +160,19 @@ struct LiDARDataSegmentResult {
 /// Splits the points that `indices` names into level ground, which lies at most 5 m above the lowest of them
 /// apart from stray ones, and objects. `InvalidInput` for an empty handle, data that can't be prepared, a
 /// `voxelSize` that isn't positive and indices of no point; `Failed` when there are no points to segment. The
-/// result then stays as it was, as it does after a cancel. On hillsides and in sparse scans `SceneSegment`
-/// tells objects apart better.
+/// result then stays as it was, as it does after a cancel. On hillsides most of the ground ends up in
+/// objects: `LiDARDataSegmentEx` finds it.
 NORVANE_API ErrorCode LiDARObjectSegmentEx(PCDataHandle& handle, const std::vector<int>& indices,
                                            const LiDARObjectSegmentOption& option,
                                            LiDARDataSegmentResult& result, IProgressCallback* callback);
 
 /// The same for all points, or for those that are not ground by linear prediction with `filterOption`, whose
-/// classes then stay in the records of the data. Also answers what that filter does when it fails. On
-/// hillsides, and where points lie farther apart than `voxelSize`, most objects come as one: `SceneSegment`
-/// splits such scans better.
+/// classes then stay in the records of the data. Also answers what that filter does when it fails.
+///
+/// With 4 points a square metre this finds nearly all objects, cars and hillsides included, while
+/// `SceneSegment` misses most cars. With a point a square metre and a `voxelSize` of 1.5, the objects hold
+/// nine tenths of what stands on the ground, but in towns neighbouring houses and trees often come as one.
+/// `SceneSegment` tells those apart, and holds only half of it.
 NORVANE_API ErrorCode LiDARDataSegmentEx(PCDataHandle& handle, const GroundFilterOption& filterOption,
                                          const LiDARObjectSegmentOption& option,
                                          LiDARDataSegmentResult& result, IProgressCallback* callback);
@@ -272,10 +280,11 @@ struct RoadFeatureResult {
 
 /// Finds roads where the ground is a band between things that stand on it, or between places without points,
 /// with their edges or curbs. Curbs show only where heights are off by less than a centimetre; roads that run
-/// in a ring get no points. Classifies the points, also in the records of the data, in tiles of 5 m: most of
-/// a wide roof counts as ground. Run `GroundFilteringEx` afterwards where later operations need the ground.
-/// `InvalidInput` for an empty handle, and when `sigma` is larger than half the scan is wide or long. Success
-/// also when there is no road.
+/// in a ring get no points. Takes 2 points a square metre: with one, `minLineLength` has to be about 20, and
+/// with fewer no road is found. Classifies the points, also in the records of the data, in tiles of 5 m: most
+/// of a wide roof counts as ground. Run `GroundFilteringEx` afterwards where later operations need the
+/// ground. `InvalidInput` for an empty handle, and when `sigma` is larger than half the scan is wide or long.
+/// Success also when there is no road.
 NORVANE_API ErrorCode RoadNetworkFilteringEx(PCDataHandle& handle, const RoadNetworkFilterOption& option,
                                              RoadFeatureResult& result, IProgressCallback* callback);
 
