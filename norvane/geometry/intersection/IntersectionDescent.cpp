@@ -86,9 +86,10 @@ class Descent {
 public:
     Descent(SampledCurve& a, SampledCurve& b, double tol) : a_(a), b_(b), tol_(tol)
     {
-        // Ordinary curves need up to 600 pairs of pieces, and long ones about two for each of their samples.
+        // Ordinary curves need up to 2,200, mostly where they go on smoothly into each other, and long ones
+        // about two for each of their samples.
         const int samples = a.data.samples.count() + b.data.samples.count();
-        stepsLeft_ = 3000 + 20L * samples;
+        stepsLeft_ = 6000 + 20L * samples;
         mostPlaces_ = 100 + samples;
     }
 
@@ -143,7 +144,7 @@ protected:
     double tol_;
 
 private:
-    long stepsLeft_;  // pairs of pieces that may still be looked at
+    long stepsLeft_;  // how many pairs of pieces may still be looked at
     std::size_t mostPlaces_;
 
     bool isSameCurve() const { return &a_.data == &b_.data; }
