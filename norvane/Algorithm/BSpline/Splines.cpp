@@ -5,6 +5,7 @@
 
 #include "norvane/Algorithm/BSpline/BSplineFittingHandler.h"
 #include "norvane/Algorithm/BSpline/Strokes.h"
+#include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/Algorithm/profile/ProfileReconHandler.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/operations/RequestFrame.h"
@@ -42,6 +43,17 @@ ErrorCode AppendFittedCurve(const std::vector<RyGePoint2d>& points, const Spline
     const ErrorCode code = handler.BSplineFitting(points, option, progress);
     if (code == ErrorCode::Success) AppendCurve(*handler.GetFitCurve(), result);
     return code;
+}
+
+/// Thinning evens out the points of a stroke. Of one that is large for its spacing it leaves so few that
+/// bends are lost.
+bool KeepsSpacingWhenThinned(const std::vector<RyGePoint2d>& stroke)
+{
+    constexpr double cellsForSpacing = 5.0, mostCells = 1e6;
+    const double cell = EstimatePointSpacing2d(stroke) / cellsForSpacing;
+    const auto [left, right] = std::ranges::minmax(stroke, {}, &RyGePoint2d::x);
+    const auto [bottom, top] = std::ranges::minmax(stroke, {}, &RyGePoint2d::y);
+    return (right.x - left.x + cell) * (top.y - bottom.y + cell) < mostCells * cell * cell;
 }
 
 }  // namespace
@@ -93,8 +105,7 @@ ErrorCode FitSplines(const std::vector<Point2d>& points, const SplineOption& opt
     if (frame.isCancelled()) return ErrorCode::Cancelled;
     bool isFound = strokes.empty();
     for (std::vector<RyGePoint2d>& stroke : strokes) {
-        // Thins a dense stroke, the more the larger it is; the whole drawing would lose its small ones.
-        ProfileReconHandler::UnifyPoints(stroke);
+        if (KeepsSpacingWhenThinned(stroke)) ProfileReconHandler::UnifyPoints(stroke);
         Progress part(frame.progress(), 0.95 / static_cast<double>(strokes.size()));
         BSpline curve;
         const ErrorCode code = AppendFittedCurve(stroke, option, curve, part);

@@ -331,6 +331,15 @@ TEST(FitSplines, FindsAllStrokesOfALargeDrawing)
     EXPECT_EQ(curves.size(), static_cast<std::size_t>(strokes));
 }
 
+TEST(FitSplines, KeepsTheBendsOfALongStroke)
+{
+    const std::vector<Point2d> points = Scatter(5000, 0.0, [](double t) { return OnRoad(1000 * t); });
+    std::vector<BSpline> curves;
+    ASSERT_EQ(FitSplines(points, defaultSplineOption(), curves, nullptr), ErrorCode::Success);
+    ASSERT_EQ(curves.size(), 1u);
+    EXPECT_LT(LargestDistance({points.begin(), points.begin() + 1000}, Trace(curves[0], 12'000)), 0.2);
+}
+
 TEST(FitSplines, KeepsStrokesWithGapsWhole)
 {
     for (int seed = 0; seed < 5; ++seed) {
