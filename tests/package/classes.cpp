@@ -309,6 +309,11 @@ void UseCurves()
 
     const BSplineCurve2d record = BSplineAux::NurbCurve3dToSplineCurve(curve);
     Check(BSplineAux::SplineCurveSum(record, record).has_value(), "sum");
+    Check(BSplineAux::SplineCurveCurvatureAt(record, 0.5).radius > 0.0, "curvature");
+    Progress refinement;
+    Check(BSplineAux::RefineCurve(record, {{0.0, 0.0}, {1.0, 1.0}}, {}, refinement).has_value(),
+          "refinement");
+    Check(!BSplineAux::SplineCurveBezierPieces(record).empty(), "pieces");
     const BSplineAux::ClosestParameter closest(record);
     Check(std::abs(closest.closestParam({0, 0})) < 1e-9, "closest parameter");
     std::vector<RyGePoint2d> wave;

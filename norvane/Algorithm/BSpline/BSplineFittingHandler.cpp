@@ -2,17 +2,19 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <memory>
 #include <utility>
 
+#include "norvane/Algorithm/BSpline/ClassifyGrids.h"
 #include "norvane/Algorithm/BSpline/ControlPointAdaptation.h"
 #include "norvane/Algorithm/BSpline/LeastSquaresCurve.h"
-#include "norvane/Algorithm/BSpline/OrderingGrid.h"
 #include "norvane/Algorithm/BSpline/PointsOrdering.h"
 #include "norvane/Algorithm/BSpline/Strokes.h"
 #include "norvane/Algorithm/BSpline/TreeOrdering.h"
 #include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/core/fitting/PlaneFit.h"
+#include "norvane/core/numeric/IsCoordinate.h"
 #include "norvane/core/numeric/PlaneFrame.h"
 
 using namespace Norvane::Ko::detail;
@@ -69,8 +71,11 @@ ErrorCode BSplineFittingHandler::LSBSplineFitting(const std::vector<RyGePoint2d>
     const ProgressTicker completion(progress, 1);
     initCurve_.reset();
     refined_.reset();
-    const auto isFinite = [](const RyGePoint2d& p) { return std::isfinite(p.x) && std::isfinite(p.y); };
-    if (!std::ranges::all_of(points, isFinite)) return ErrorCode::InvalidInput;
+    const auto isPlace = [](const RyGePoint2d& p) { return IsCoordinate(p.x) && IsCoordinate(p.y); };
+    const double mostControlPoints = settings_.controlPointRatio * static_cast<double>(points.size());
+    if (!std::ranges::all_of(points, isPlace) || settings_.order < 2 ||
+        !(std::abs(mostControlPoints) <= std::numeric_limits<int>::max()))
+        return ErrorCode::InvalidInput;
     pointDensity_ = EstimatePointSpacing2d(points);
     // Points that follow each other lie at neighbouring places of the curve, which are found faster.
     points_ = points;

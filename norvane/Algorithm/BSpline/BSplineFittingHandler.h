@@ -26,8 +26,8 @@ class NORVANE_API BSplineFittingHandler {
 public:
     explicit BSplineFittingHandler(const BSplineFitterSettings& settings = {}) : settings_(settings) {}
 
-    /// Failed for too few points to tell a curve, InvalidInput when one is not finite. Without success there
-    /// is no curve.
+    /// Failed for too few points to tell a curve, InvalidInput when one is not finite or beyond 1e50, and for
+    /// an order below 2 or a ratio that is none. Without success there is no curve.
     Norvane::Ko::ErrorCode BSplineFitting(const std::vector<RyGePoint2d>& points,
                                           const Norvane::Ko::SplineOption& option,
                                           Norvane::Ko::Progress& progress);
@@ -54,6 +54,12 @@ public:
     /// The last results; null without one.
     const BSplineCurve2d* GetInitCurve() const { return initCurve_ ? &*initCurve_ : nullptr; }
     const BSplineCurve2d* GetFitCurve() const { return refined_ ? &refined_->curve : nullptr; }
+    /// Whether that curve came near enough to the points, or else why it was moved no further. Nothing
+    /// without one.
+    std::optional<BSplineAux::OptimizationStatus> GetFitStatus() const
+    {
+        return refined_ ? std::optional(refined_->status) : std::nullopt;
+    }
     /// Mean distance of neighbouring points.
     double GetPointDensity() const { return pointDensity_; }
     /// The plane of points in space.

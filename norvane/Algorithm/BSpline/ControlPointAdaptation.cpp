@@ -75,7 +75,9 @@ std::optional<RefinedCurve> AdaptControlPoints(const BSplineCurve2d& start,
 {
     constexpr int mostCycles = 10;
     constexpr double errorJump = 10.0;
-    const double tooLarge = 0.4 * pointSpacing, needlesslySmall = 0.1 * pointSpacing;
+    // Of the errors between two knots, which are squares.
+    const double tooLarge = 0.4 * pointSpacing * pointSpacing;
+    const double needlesslySmall = 0.1 * pointSpacing * pointSpacing;
 
     std::optional<RefinedCurve> best;
     std::optional<BSplineCurve2d> next = start;
@@ -90,12 +92,15 @@ std::optional<RefinedCurve> AdaptControlPoints(const BSplineCurve2d& start,
         const std::vector<double> errors = ErrorsOfSpans(*refined);
         const double error =
             std::accumulate(errors.begin(), errors.end(), 0.0) / static_cast<double>(errors.size());
-        if (error > errorJump * lastError) break;
+        const bool isNear = refined->status == OptimizationStatus::BelowThreshold;
+        const bool wasNear = best && best->status == OptimizationStatus::BelowThreshold;
+        if (error > errorJump * lastError || (wasNear && !isNear)) break;
         best = refined;
         lastError = error;
         next.reset();
-        if (error > tooLarge) next = WithMoreControl(refined->curve, errors);
-        if (error < needlesslySmall) next = WithLessControl(refined->curve, errors, needlesslySmall);
+        if (!isNear || error > tooLarge) next = WithMoreControl(refined->curve, errors);
+        if (isNear && error < needlesslySmall)
+            next = WithLessControl(refined->curve, errors, needlesslySmall);
     }
     return best;
 }

@@ -18,7 +18,7 @@ struct BasisValues {
 NORVANE_API BasisValues SplineCurveCoxDeBoorBasis(const BSplineCurve2d& curve, double t, int derivative = 0);
 
 /// The sum of the control points, each one times its value.
-WeightedPoint WeightedSum(const BSplineCurve2d& curve, const BasisValues& basis);
+NORVANE_API WeightedPoint WeightedSum(const BSplineCurve2d& curve, const BasisValues& basis);
 
 /// The point at `t`, of a rational curve with its weight.
 NORVANE_API WeightedPoint SplineCurveEvaluate(const BSplineCurve2d& curve, double t);
@@ -37,6 +37,6 @@ struct CurveFrame {
     /// Radius of curvature. The largest double for a straight curve and where the curve stands still.
     double radius;
 };
-CurveFrame SplineCurveCurvatureAt(const BSplineCurve2d& curve, double t);
+NORVANE_API CurveFrame SplineCurveCurvatureAt(const BSplineCurve2d& curve, double t);
 
 }  // namespace BSplineAux

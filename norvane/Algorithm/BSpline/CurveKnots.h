@@ -13,7 +13,7 @@ namespace BSplineAux {
 /// The polar form of the polynomial at `place`: it takes as many parameters as its degree, which ascend. With
 /// all of them equal it is the point there, and with consecutive knots a control point, whatever knots the
 /// curve gets.
-WeightedPoint SplineCurveBlossom(const BSplineCurve2d& curve, double place, const double* params);
+NORVANE_API WeightedPoint SplineCurveBlossom(const BSplineCurve2d& curve, double place, const double* params);
 
 /// The polynomial between two neighbouring knots, as a Bezier curve.
 struct BezierPiece {
@@ -22,7 +22,7 @@ struct BezierPiece {
 
     BezierPiece(double from, double to) : from(from), to(to) {}
 };
-std::vector<BezierPiece> SplineCurveBezierPieces(const BSplineCurve2d& curve);
+NORVANE_API std::vector<BezierPiece> SplineCurveBezierPieces(const BSplineCurve2d& curve);
 
 /// The curve with more knots, which ascend. Those that don't lie between its ends move just inside. None when
 /// they don't ascend.

@@ -42,11 +42,4 @@ struct OrderingGrid {
     int rowOf(double y) const { return static_cast<int>((y - minPoint.y) / step + 1.0); }
 };
 
-/// Mean distance of a point to the farthest of its `neighbourCount` nearest neighbours; 0 without any.
-double MeanReach(const std::vector<RyGePoint2d>& points, int neighbourCount);
-
-/// A grid whose cells are as wide as the `neighbourCount` nearest points of a point reach on average. It has
-/// no cells when the points all coincide, are fewer than 2 or not all finite.
-OrderingGrid ClassifyGrids(const std::vector<RyGePoint2d>& points, int neighbourCount);
-
 }  // namespace Norvane::Ko::detail

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "norvane/Algorithm/BSpline/ClassifyGrids.h"
 #include "norvane/Algorithm/BSpline/MovingLeastSquaresOrdering.h"
 #include "norvane/Algorithm/BSpline/OrderingPath.h"
 #include "norvane/core/fitting/PlaneFit.h"

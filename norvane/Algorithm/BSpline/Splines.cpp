@@ -8,6 +8,7 @@
 #include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/Algorithm/profile/ProfileReconHandler.h"
 #include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/numeric/IsCoordinate.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -97,8 +98,8 @@ ErrorCode FitSplines(const std::vector<Point2d>& points, const SplineOption& opt
     RequestFrame frame(callback, "Splines fitting");
     const auto isFirst = [&points](const Point2d& p) { return p.x == points[0].x && p.y == points[0].y; };
     if (std::ranges::all_of(points, isFirst)) return ErrorCode::Failed;
-    const auto isFinite = [](const Point2d& p) { return std::isfinite(p.x) && std::isfinite(p.y); };
-    if (!std::ranges::all_of(points, isFinite)) return ErrorCode::InvalidInput;
+    const auto isPlace = [](const Point2d& p) { return IsCoordinate(p.x) && IsCoordinate(p.y); };
+    if (!std::ranges::all_of(points, isPlace)) return ErrorCode::InvalidInput;
     Progress splitting(frame.progress(), 0.05);
     std::vector<std::vector<RyGePoint2d>> strokes =
         SplitIntoStrokes(ToRyGePoint2dVector(points), option.gridCoefficient, splitting);

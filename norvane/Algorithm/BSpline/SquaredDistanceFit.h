@@ -39,7 +39,9 @@ struct RefinedCurve {
 
 /// Moves the control points of a curve step by step so that it runs as close to the points as it can. Those
 /// that no point holds follow their neighbours. None when cancelled, and when the curve has no finite error.
-std::optional<RefinedCurve> RefineCurve(const BSplineCurve2d& start, const std::vector<RyGePoint2d>& points,
-                                        const RefinementLimits& limits, Norvane::Ko::Progress& progress);
+NORVANE_API std::optional<RefinedCurve> RefineCurve(const BSplineCurve2d& start,
+                                                    const std::vector<RyGePoint2d>& points,
+                                                    const RefinementLimits& limits,
+                                                    Norvane::Ko::Progress& progress);
 
 }  // namespace BSplineAux

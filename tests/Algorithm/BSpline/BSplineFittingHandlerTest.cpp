@@ -74,6 +74,40 @@ TEST(BSplineFittingHandler, StepByStep)
     EXPECT_LT(LargestDistance(*handler.GetFitCurve(), arc), 0.1);
 }
 
+TEST(BSplineFittingHandler, StatusTellsWhetherTheCurveIsNear)
+{
+    using BSplineAux::OptimizationStatus;
+    for (const double unit : {0.001, 1.0, 1000.0}) {
+        SCOPED_TRACE(unit);
+        std::vector<RyGePoint2d> points = Wave(400);
+        for (RyGePoint2d& p : points)
+            p = {unit * p.x, unit * p.y};
+        Progress progress;
+        BSplineFittingHandler handler;
+        ASSERT_EQ(handler.LSBSplineFitting(points, 5, progress), ErrorCode::Success);
+        EXPECT_FALSE(handler.GetFitStatus());
+        ASSERT_EQ(handler.OptimizeFittingCurve({}, progress), ErrorCode::Success);
+        EXPECT_EQ(handler.GetFitStatus(), OptimizationStatus::BelowThreshold);
+
+        ASSERT_TRUE(handler.InitFittingCurve(8));
+        ASSERT_EQ(handler.OptimizeFittingCurve({.maxIterations = 1}, progress), ErrorCode::Success);
+        EXPECT_EQ(handler.GetFitStatus(), OptimizationStatus::IterationLimit);
+        ASSERT_EQ(handler.CPA_SDMFitting({}, progress), ErrorCode::Success);
+        EXPECT_GT(handler.GetFitCurve()->controlPointCount(), 8);
+        EXPECT_EQ(handler.GetFitStatus(), OptimizationStatus::BelowThreshold);
+    }
+}
+
+TEST(BSplineFittingHandler, RefusesSettingsWithoutMeaning)
+{
+    Progress progress;
+    for (const BSplineFitterSettings settings :
+         {BSplineFitterSettings{.order = 1}, BSplineFitterSettings{.controlPointRatio = std::nan("")},
+          BSplineFitterSettings{.controlPointRatio = 1e300}})
+        EXPECT_EQ(BSplineFittingHandler(settings).BSplineFitting(Wave(400), {}, progress),
+                  ErrorCode::InvalidInput);
+}
+
 TEST(BSplineFittingHandler, NoisyPointsTakeFewSteps)
 {
     constexpr int count = 20'000;

@@ -258,6 +258,8 @@ TEST(ExtractSpline, Failures)
 {
     std::vector<Point2d> notFinite = Scatter(100, 0.0, OnCircle);
     notFinite[3].x = std::numeric_limits<double>::quiet_NaN();
+    std::vector<Point2d> noData = Scatter(100, 0.0, OnCircle);
+    noData[3] = {std::numeric_limits<double>::max(), std::numeric_limits<double>::max()};
     const struct {
         std::vector<Point2d> points;
         ErrorCode code;
@@ -271,12 +273,13 @@ TEST(ExtractSpline, Failures)
          ErrorCode::Failed},
         {std::vector<Point2d>(100, {1, 2}), ErrorCode::Failed},
         {notFinite, ErrorCode::InvalidInput},
+        {noData, ErrorCode::InvalidInput},
     };
     BSpline curve;
     for (const auto& [points, code] : cases) {
         EXPECT_EQ(ExtractSpline(points, defaultSplineOption(), curve, nullptr), code);
         std::vector<BSpline> curves;
-        FitSplines(points, defaultSplineOption(), curves, nullptr);
+        EXPECT_EQ(FitSplines(points, defaultSplineOption(), curves, nullptr), code);
         EXPECT_TRUE(curves.empty());
     }
     for (const double cancelAt : {0.0, 0.05, 0.1}) {

@@ -1,4 +1,4 @@
-#include "norvane/Algorithm/BSpline/OrderingGrid.h"
+#include "norvane/Algorithm/BSpline/ClassifyGrids.h"
 
 #include <algorithm>
 #include <cmath>
