@@ -29,6 +29,7 @@ BSplineCurve2d SplineCurveUnwrapPeriodic(const BSplineCurve2d& curve)
 
 BSplineCurve2d SplineCurveInsertControlPoint(const BSplineCurve2d& curve, int index, const RyGePoint2d& point)
 {
+    index = std::clamp(index, 0, curve.controlPointCount());
     BSplineCurve2d longer = curve;
     longer.controlPoints.insert(longer.controlPoints.begin() + index, PlanarControlPoint(point));
     longer.knots = SplineKnotUniform(longer.controlPointCount(), longer.order, longer.periodic);
@@ -37,7 +38,7 @@ BSplineCurve2d SplineCurveInsertControlPoint(const BSplineCurve2d& curve, int in
 
 std::optional<BSplineCurve2d> SplineCurveRemoveControlPoint(const BSplineCurve2d& curve, int index)
 {
-    if (curve.controlPointCount() < 2) return std::nullopt;
+    if (curve.controlPointCount() < 2 || index < 0 || index >= curve.controlPointCount()) return std::nullopt;
     BSplineCurve2d shorter = curve;
     shorter.controlPoints.erase(shorter.controlPoints.begin() + index);
     shorter.order = std::min(curve.order, shorter.controlPointCount());

@@ -49,12 +49,13 @@ NORVANE_API RyGePoint3d ToCartesianPoint(const WeightedPoint& p);
 /// curve stays as it is.
 NORVANE_API BSplineCurve2d SplineCurveUnwrapPeriodic(const BSplineCurve2d& curve);
 
-/// The control points with `point` before the one at `index`. The knots become even ones.
+/// The control points with `point` before the one at `index`, or at the end for an index beyond it. The knots
+/// become even ones.
 NORVANE_API BSplineCurve2d SplineCurveInsertControlPoint(const BSplineCurve2d& curve, int index,
                                                          const RyGePoint2d& point);
 
 /// The control points without the one at `index`, and even knots. The order falls when there are too few left
-/// for it; without any left there is no curve.
+/// for it; without any left, or without one at `index`, there is no curve.
 NORVANE_API std::optional<BSplineCurve2d> SplineCurveRemoveControlPoint(const BSplineCurve2d& curve,
                                                                         int index);
 

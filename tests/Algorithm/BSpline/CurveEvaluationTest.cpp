@@ -109,6 +109,12 @@ TEST(BSplineCurve2d, AddsAndRemovesControlPoints)
     EXPECT_EQ(shorter->order, 2);
     EXPECT_EQ(PointAt(*shorter, 0.5), (RyGePoint2d{0.5, 0.5}));
     EXPECT_FALSE(SplineCurveRemoveControlPoint(Curve(1, false, {{0, 0}}), 0));
+
+    for (const int outside : {-1, 4}) {
+        EXPECT_FALSE(SplineCurveRemoveControlPoint(closed, outside));
+        const BSplineCurve2d extended = SplineCurveInsertControlPoint(closed, outside, {5, 5});
+        EXPECT_EQ(PlanarPoint(extended.controlPoints[outside < 0 ? 0 : 3]), (RyGePoint2d{5, 5}));
+    }
 }
 
 }  // namespace
