@@ -18,7 +18,6 @@
 #include "norvane/core/numeric/PlaneFrame.h"
 
 using namespace Norvane::Ko::detail;
-using BSplineAux::OptimizationStatus;
 using BSplineAux::PlanarPoint;
 using BSplineAux::RefinedCurve;
 using Norvane::Ko::ErrorCode;
@@ -197,7 +196,7 @@ ErrorCode BSplineFittingHandler::CPA_SDMFitting(const SplineOption& option, Prog
 /// Whether the curve ends where its points do. With too few control points it may run on beyond them.
 bool BSplineFittingHandler::endsAtPoints() const
 {
-    constexpr double mostSteps = 3.0;
+    constexpr double mostSteps = 1.0;
     if (closedCurve_) return true;
     double length = 0.0;
     for (std::size_t i = 1; i < orderedPoints_.size(); ++i)
@@ -209,24 +208,25 @@ bool BSplineFittingHandler::endsAtPoints() const
 }
 
 /// Looks for the fewest control points with which the curve comes near enough to the points, by halving.
-/// Keeps the nearest curve when none does.
 ErrorCode BSplineFittingHandler::SearchControlPointCount(const SplineOption& option, Progress& progress)
 {
-    int tooFew = settings_.order, enough = static_cast<int>(orderedPoints_.size());
+    // Noise keeps every curve off the points: then one is near enough that is hardly farther off than the
+    // first.
+    constexpr double hardlyFarther = 1.1;
+    int tooFew = settings_.order, enough = initCurve_->controlPointCount();
+    double nearEnough = limitsFor(option).errorThreshold;
     std::optional<RefinedCurve> best;
-    bool isNear = false;
     do {
         Progress attempt(progress, 1.0 / std::log2(orderedPoints_.size() + 2.0));
         const int count = initCurve_->controlPointCount();
         const ErrorCode code = OptimizeFittingCurve(option, attempt);
         if (code != ErrorCode::Success) return code;
-        if (refined_->status == OptimizationStatus::BelowThreshold && endsAtPoints()) {
+        if (!best) nearEnough = std::max(nearEnough, hardlyFarther * refined_->meanError);
+        if (!best || (refined_->meanError <= nearEnough && endsAtPoints())) {
             enough = count;
             best = refined_;
-            isNear = true;
         } else {
             tooFew = count;
-            if (!isNear && (!best || refined_->meanError < best->meanError)) best = refined_;
         }
     } while (enough - tooFew > 1 && InitFittingCurve((tooFew + enough) / 2));
     refined_ = best;

@@ -247,6 +247,11 @@ TEST(ExtractSpline, FewerControlPoints)
     EXPECT_LT(sparse.controlPoints.size(), curve.controlPoints.size() / 2);
     EXPECT_LT(LargestDistance(Trace(sparse), Scatter(6000, 0.0, OnWave)), 0.2);
 
+    // Noise as wide as five points.
+    ASSERT_EQ(ExtractSpline(Scatter(1500, 0.05, OnWave), option, sparse = {}, nullptr), ErrorCode::Success);
+    EXPECT_LT(sparse.controlPoints.size(), 20u);
+    EXPECT_LT(LargestDistance(Trace(sparse), Scatter(6000, 0.0, OnWave)), 0.2);
+
     const auto onProfile = [](double t) { return Point2d{0.5 * t, 0.02 * std::sin(10 * pi * t)}; };
     BSpline profile;
     ASSERT_EQ(ExtractSpline(Scatter(1000, 0.0, onProfile), option, profile, nullptr), ErrorCode::Success);
