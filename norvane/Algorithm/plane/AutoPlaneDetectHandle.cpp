@@ -283,7 +283,7 @@ ErrorCode AutoPlaneDetectHandle::ExtendOnePlane(PCDataBase& data, const AutoPlan
     const ErrorCode code = grower.grow(start, growing, progress);
     plane.points = std::move(growing.points);
     if (code != ErrorCode::Success) return code;
-    const double minSize = std::floor(static_cast<double>(data.size()) * option.minPlaneSizePercent);
+    const double minSize = std::floor(static_cast<double>(data.size()) * option.minPlaneSizePercent * 0.01);
     if (option.filterSmallPlanes && static_cast<double>(plane.points.size()) <= minSize) {
         plane.points.clear();
     } else {

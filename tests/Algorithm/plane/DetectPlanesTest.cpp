@@ -200,6 +200,17 @@ TEST(DetectPlanes, GrowsOnePlaneFromAPoint)
     EXPECT_EQ(AutoPlaneDetectHandle::ExtendOnePlane(data, option, {3, 9, 1.5}, {0, 1, 0}, true, plane,
                                                     DummyProgress::instance()),
               ErrorCode::Failed);
+
+    // The wall holds a ninth of the room.
+    option.filterSmallPlanes = true;
+    for (const double percent : {5.0, 20.0}) {
+        option.minPlaneSizePercent = percent;
+        PlaneInfo filtered;
+        ASSERT_EQ(AutoPlaneDetectHandle::ExtendOnePlane(data, option, {3, 4, 1.5}, {0, 1, 0}, true, filtered,
+                                                        DummyProgress::instance()),
+                  ErrorCode::Success);
+        EXPECT_EQ(filtered.points.empty(), percent == 20.0);
+    }
 }
 
 }  // namespace
