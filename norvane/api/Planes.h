@@ -166,6 +166,10 @@ NORVANE_API ErrorCode EstimatePrincipalAxis(PCDataHandle& data, PrincipalAxisRes
 /// looks flat in parts of a bent surface is left out. With `computeBoundary` also the rims, the edges in
 /// which planes meet and the corners of both. Appends to the result; Success also when there is no plane.
 /// InvalidInput for fewer than 10 points.
+///
+/// Reads `distanceFactor`, `filterSmallPlanes`, `minPlaneSizePercent` (0.1 when above 100) and the fields
+/// that tell how planes are bounded and whether they get their points; not the other distances, nor
+/// `angleTolerance` and `minVoxelPoints`.
 NORVANE_API ErrorCode AutoExtractPlane(PCDataHandle& data, const AutoPlaneOption& option, PlaneResult& result,
                                        IProgressCallback* callback);
 
