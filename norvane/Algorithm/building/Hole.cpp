@@ -5,6 +5,7 @@
 #include "norvane/Algorithm/building/PlanarPatch.h"
 #include "norvane/Algorithm/plane/CellRaster.h"
 #include "norvane/api/Buildings.h"
+#include "norvane/core/data/Sparseness.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/numeric/PlaneFrame.h"
 #include "norvane/core/operations/RequestFrame.h"
@@ -38,15 +39,17 @@ ErrorCode ExtractHole(PCDataHandle& handle, const HoleInfoOption& option, HoleIn
     const detail::PlaneFrame frame(patch->plane.centre, patch->plane.normal);
     request.progress().setProgress(0.5);
     if (request.isCancelled()) return ErrorCode::Cancelled;
+    // Where rays meet the surface far apart, the gaps between them are no holes.
+    const double spacing = detail::PlanSpacing(frame.project(patch->points), patch->spacing).whereSparse();
     const std::vector<RyGePoint3d> rim =
         detail::RimInBetterGrid(patch->points, frame, [&](const std::vector<RyGePoint2d>& points) {
-            return detail::FindHolePoints(points, option.cellFactor * patch->spacing);
+            return detail::FindHolePoints(points, option.cellFactor * spacing);
         });
     if (request.isCancelled()) return ErrorCode::Cancelled;
     if (rim.empty()) return ErrorCode::Failed;
     result.points = ToPoint3dVector(rim);
     const std::optional<detail::HoleRectangle> rectangle =
-        detail::FitHoleRectangle(frame.project(rim), patch->spacing);
+        detail::FitHoleRectangle(frame.project(rim), spacing);
     if (!rectangle) return ErrorCode::Failed;
     WriteRectangle(*rectangle, frame, result);
     return ErrorCode::Success;

@@ -159,7 +159,8 @@ ErrorCode GenerateOutlineWorker(PCDataBase& data, double spacing, const OutlineO
     if (code != ErrorCode::Success) return code;
     // Without walls, the rim lies where points are farthest apart, and the gaps between them looked like it.
     if (const PlanSpacing density(plan, spacing); density.isSparseAt(outline.boundary)) {
-        spacing = std::max(spacing, std::min(density.whereSparse(), LargestSpacing(plan)));
+        constexpr double betweenRows = 1.7;
+        spacing = std::max(spacing, std::min(betweenRows * density.whereSparse(), LargestSpacing(plan)));
         progress.createSubProgress(0.1, stage);
         code = TraceBuildingOutline(plan, spacing, outline, stage);
         if (code != ErrorCode::Success) return code;

@@ -36,9 +36,13 @@ std::vector<double> SampledDistances(const std::vector<Point>& points, const KNN
 /// Up to one point in 50 may be a stray.
 constexpr double withoutStrays = 0.98;
 
-/// In mean spacings. When points are scattered evenly, 98 % of them, and half of those on the rim, have their
-/// neighbours within 2.5.
-constexpr double evenlySpread = 2.7;
+/// How much farther away the ten nearest neighbours of a point lie than the four whose distance is the mean
+/// spacing.
+constexpr double tenInSpacings = 1.7;
+
+/// In mean spacings: when points are scattered evenly, 98 % of them, and half of those on the rim, lie less
+/// than 1.5 apart.
+constexpr double evenlySpread = 1.6;
 
 /// The distance that `share` of them don't exceed.
 double ShareOf(std::vector<double> distances, double share)
@@ -88,19 +92,19 @@ PlanSpacing::PlanSpacing(const std::vector<RyGePoint2d>& plan, double spacing)
 bool PlanSpacing::isSparseAt(const std::vector<RyGePoint2d>& places) const
 {
     constexpr double half = 0.5;
-    return distanceAt(places, half) > evenlySpread * mean_;
+    return spacingAt(places, half) > evenlySpread * mean_;
 }
 
 double PlanSpacing::whereSparse() const
 {
-    const double sparse = distanceAt(points_, withoutStrays);
+    const double sparse = spacingAt(points_, withoutStrays);
     return sparse > evenlySpread * mean_ ? sparse : mean_;
 }
 
-double PlanSpacing::distanceAt(const std::vector<RyGePoint2d>& places, double share) const
+double PlanSpacing::spacingAt(const std::vector<RyGePoint2d>& places, double share) const
 {
     const auto lift = [](const RyGePoint2d& p) { return RyGePoint3d{p.x, p.y, 0.0}; };
-    return scale_ * ShareOf(SampledDistances(places, index_, lift), share);
+    return scale_ / tenInSpacings * ShareOf(SampledDistances(places, index_, lift), share);
 }
 
 }  // namespace Norvane::Ko::detail

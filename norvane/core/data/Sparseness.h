@@ -23,12 +23,12 @@ public:
     /// don't where walls stand, which are dense from above.
     bool isSparseAt(const std::vector<RyGePoint2d>& places) const;
     /// The spacing where points are sparse; the mean one when they are spread evenly. Up to 2 % of strays
-    /// don't matter.
+    /// don't matter. Rows of points may lie farther apart than that.
     double whereSparse() const;
 
 private:
-    /// How far the neighbours lie away that `share` of the places have.
-    double distanceAt(const std::vector<RyGePoint2d>& places, double share) const;
+    /// What the spacing is at most around `share` of the places.
+    double spacingAt(const std::vector<RyGePoint2d>& places, double share) const;
 
     std::vector<RyGePoint2d> points_;
     KNNProducer index_;

@@ -11,6 +11,7 @@
 #include "tests/support/ProgressRecorder.h"
 #include "tests/support/Scenes.h"
 #include "tests/support/TestData.h"
+#include "tests/support/TripodScan.h"
 
 namespace Norvane::Ko {
 namespace {
@@ -67,6 +68,26 @@ TEST(Hole, IsMeasuredWhereverThePlateLies)
             const RyGeVector2d d = c.frame.project(ToRyGePoint3d(p)) - RyGePoint2d{1.7, 1.2};
             ASSERT_NEAR(std::max(std::abs(d.x) - 0.4, std::abs(d.y) - 0.3), 0.0, 0.03);
         }
+    }
+}
+
+TEST(Hole, OfAWallScannedFromNearItsEnd)
+{
+    for (const double scale : {1.0, 1000.0}) {
+        SCOPED_TRACE(scale);
+        TripodScan scan(0.002);
+        const int wall = scan.addRectangle({0, 0, 0}, {8, 0, 0}, {0, 0, 3});
+        scan.cutOpening(wall, {0.25, 0.3}, {0.4, 0.7});
+        scan.takeFrom({0.5, 2, 1.5}, 0.003);
+        std::vector<Point3d> points;
+        for (const RyGePoint3d& p : scan.points())
+            points.push_back({scale * (p.x + 500'000), scale * (p.y + 5'000'000), scale * p.z});
+        TestData data(points);
+        HoleInfoResult result;
+        ASSERT_EQ(ExtractHole(data.handle, {}, result, nullptr), ErrorCode::Success);
+        const auto [shorter, longer] = std::minmax(result.width, result.height);
+        EXPECT_NEAR(longer, scale * 1.2, scale * 0.06);
+        EXPECT_NEAR(shorter, scale * 1.2, scale * 0.06);
     }
 }
 
