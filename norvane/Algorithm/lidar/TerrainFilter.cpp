@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "norvane/Algorithm/lidar/TerrainPatches.h"
+#include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/fitting/Centroid.h"
 #include "norvane/core/fitting/Scatter.h"
@@ -96,6 +97,19 @@ std::vector<RyGePoint3d> TurnToMainDirection(const std::vector<RyGePoint3d>& poi
     return turned;
 }
 
+/// Strays are so far from all others that a few would double it.
+double MeanSpacing(PCDataBase& data, const std::vector<Point3d>& points,
+                   const std::vector<StrayBelow>& strays)
+{
+    constexpr std::size_t samples = 1000, neighbours = 5;
+    if (strays.empty()) return data.getDensity(samples, neighbours);
+    std::vector<Point3d> others;
+    others.reserve(points.size());
+    for (const std::uint32_t i : PointsWithout(strays, points.size()))
+        others.push_back(points[i]);
+    return PCDataDefault(std::move(others)).getDensity(samples, neighbours);
+}
+
 }  // namespace
 
 ErrorCode ReadTerrainScan(PCDataHandle& handle, const TerrainExtractOption& option, TerrainScan& scan,
@@ -104,12 +118,13 @@ ErrorCode ReadTerrainScan(PCDataHandle& handle, const TerrainExtractOption& opti
     PCDataBase* data = GetPCData(handle);
     if (data == nullptr || data->size() < 2) return ErrorCode::Failed;
     if (!IsSize(option.cellFactor) || !std::isfinite(option.slopeAngle)) return ErrorCode::InvalidInput;
-    scan.spacing = data->getDensity(1000, 5);
+    const std::vector<Point3d>& points = data->getPoints();
+    scan.points = ToRyGePoint3dVector(points);
+    scan.strays = FindStraysBelow(scan.points, progress);
+    scan.spacing = MeanSpacing(*data, points, scan.strays);
     if (!IsSize(scan.spacing)) return ErrorCode::Failed;
     scan.scale = {option.cellFactor * scan.spacing, option.slopeAngle};
     if (!IsSize(scan.scale.cellLength) || !IsSize(scan.scale.stripWidth())) return ErrorCode::InvalidInput;
-    scan.points = ToRyGePoint3dVector(data->getPoints());
-    scan.strays = FindStraysBelow(scan.points, progress);
     return ErrorCode::Success;
 }
 

@@ -57,17 +57,15 @@ TEST(TerrainFilter, StrayPointsBelowAreNoTerrain)
     }
 }
 
-TEST(TerrainFilter, ManyStrayPointsBelowCostNoTerrain)
+TEST(TerrainFilter, ManyStrayPointsBelowChangeNothing)
 {
-    const auto ground = [](double x, double) { return std::sin(x / 30.0); };
-    LandscapeScan scan = ScanLandscape(40000, ground);
-    AddStraysBelow(scan, ground);
-    std::vector<std::uint8_t> classes(scan.points.size(), nonGroundClass);
-    for (const int i : Terrain(scan.points))
-        classes[i] = groundClass;
-    const ClassShares right = CompareClasses(scan, classes);
-    EXPECT_GT(right.ground, 0.99);
-    EXPECT_GT(right.others, 0.9);
+    for (const double slope : {0.0, 0.3}) {
+        const auto ground = [=](double x, double y) { return std::sin(x / 30.0) + slope * y; };
+        LandscapeScan scan = ScanLandscape(40000, ground);
+        const std::vector<int> expected = Terrain(scan.points);
+        AddStraysBelow(scan, ground);
+        EXPECT_EQ(Terrain(scan.points), expected) << slope;
+    }
 }
 
 TEST(TerrainFilter, MostOfALandscape)
