@@ -76,8 +76,9 @@ struct GroundFilteringResult {
 
 /// Tells the ground from what stands on it, and appends to the result. The classes also stay in the records
 /// of the data, for later operations; linear prediction writes there how high each point lies above the
-/// ground, too: `handle.getImp()->getPCPoint(i).heightAboveGround`. Points that are no numbers keep their
-/// class.
+/// ground, too: `handle.getImp()->getPCPoint(i).heightAboveGround`. Where the ground bends up within a tile,
+/// as at the foot of a hillside, objects there come out some metres too high, and terrain points too low.
+/// Points that are no numbers keep their class.
 ///
 /// `InvalidInput` for an empty handle and for sizes that are not positive. By linear prediction `Failed` when
 /// there are fewer than 3 terrain points and `collectTerrain` is set, or no three cells along a tile; the
