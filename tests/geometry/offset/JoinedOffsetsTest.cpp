@@ -264,23 +264,28 @@ TEST(JoinedOffsets, TinyLoopsOfTheCurveCostNothing)
         int vertices;
         double noise;  // in spacings
         bool hasExchangedNeighbours;
+        double grid = 0;  // to which the vertices are rounded, in spacings
     };
     const Case cases[] = {
         {"two neighbours exchanged", 60, 0, true},
         {"some loops", 200, 0.5, false},
         {"noise as large as the spacing", 200, 1, false},
         {"twice as large", 1000, 2, false},
+        {"on a grid, so that sides touch and cover each other", 200, 1, false, 0.5},
     };
-    for (const auto& [what, vertices, noise, hasExchangedNeighbours] : cases) {
+    for (const auto& [what, vertices, noise, hasExchangedNeighbours, grid] : cases) {
         for (const double distance : {-1.0, 1.0}) {
             SCOPED_TRACE(testing::Message() << what << ", by " << distance);
             RandomOutlines next{std::mt19937(3)};
             const double spacing = 2 * pi * 10 / vertices;
-            const auto away = [&] { return next.between(-noise * spacing, noise * spacing); };
+            const auto place = [&](double exact) {
+                const double noisy = exact + next.between(-noise * spacing, noise * spacing);
+                return grid > 0 ? std::round(noisy / (grid * spacing)) * grid * spacing : noisy;
+            };
             std::vector<RyGePoint3d> points;
             for (int i = 0; i < vertices; ++i) {
                 const double angle = 2 * pi * i / vertices;
-                points.push_back({10 * std::cos(angle) + away(), 10 * std::sin(angle) + away(), 0});
+                points.push_back({place(10 * std::cos(angle)), place(10 * std::sin(angle)), 0});
             }
             if (hasExchangedNeighbours) std::swap(points[20], points[21]);
             const Curve curve = Polygon(points);
