@@ -72,13 +72,22 @@ public:
     void finish() override { finished_ = true; }
 
     double getProgress() const { return position_; }
-    bool isCancelled() const { return callback_ != nullptr && callback_->isCancelled(); }
+    /// Remembers the answer: a host may say it only once, and each loop that runs asks again.
+    bool isCancelled()
+    {
+        isCancelled_ = isCancelled_ || (callback_ != nullptr && callback_->isCancelled());
+        return isCancelled_;
+    }
     void notify();
 
     void setMessage(const std::string& text);
     const std::string& getMessage() const { return message_; }
     IProgressCallback* getCallback() const { return callback_; }
-    void setCallback(IProgressCallback* callback) { callback_ = callback; }
+    void setCallback(IProgressCallback* callback)
+    {
+        callback_ = callback;
+        isCancelled_ = false;
+    }
 
     void restartTimer();
     double elapsedSeconds() const;
@@ -89,6 +98,7 @@ private:
     std::string message_;
     double startMilliseconds_;
     IProgressCallback* callback_ = nullptr;
+    bool isCancelled_ = false;
 };
 
 class SubProgress final : public Progress::Impl {

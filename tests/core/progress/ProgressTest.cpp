@@ -73,6 +73,26 @@ TEST_F(ProgressTest, TickerReportsAHundredTimesAtMost)
     }
 }
 
+TEST_F(ProgressTest, RemembersThatTheHostAskedToStop)
+{
+    struct AsksOnce final : IProgressCallback {
+        bool isCancelled() override { return ++questions == 2; }
+        void setProgress(double) override {}
+        void setMessage(std::string) override {}
+        void notify() override {}
+        void setRemainingTime(double) override {}
+        int questions = 0;
+    } once;
+    whole.setCallback(&once);
+    Progress part(whole, 0.5);
+    EXPECT_FALSE(part.isCancelled());
+    EXPECT_TRUE(part.isCancelled());
+    EXPECT_TRUE(part.isCancelled());
+    EXPECT_TRUE(whole.isCancelled());
+    whole.setCallback(&host);
+    EXPECT_FALSE(whole.isCancelled());
+}
+
 TEST_F(ProgressTest, EstimatesTheTimeThatRemains)
 {
     RootProgress& root = whole.node().root();
