@@ -15,6 +15,9 @@ namespace Norvane::Ko {
 // `toWorld` is a 4 x 4 matrix, row by row, that takes (x, y, height, 1) of the plan to the point in the
 // world.
 //
+// The mean point spacing, in which lengths are given, is what `getDensity(1000, 5)` of the data answers: for
+// scattered points two thirds of the side of the square that each one has to itself.
+//
 // A point that is no number makes these operations fail: leave such points out.
 
 /// A straight piece of a plan.
@@ -35,8 +38,9 @@ struct FloorPlanOption {
     /// The length that a wall line exceeds, in multiples of the mean point spacing.
     double lineDistanceFactor = 20.0;
     /// The gap that ends a wall, in the same unit. Those less than twice as wide become openings in it: by
-    /// default a door of 1 m when points are 4 cm apart, but not when they are 1 cm apart. Seen from a single
-    /// place, far walls have few points. A factor of 45 finds more of them, but closes doors.
+    /// default those of 0.4 to 0.8 m when points are 4 cm apart. An opening of 1 m then takes a factor of 20.
+    /// Seen from a single place, far walls have few points. A factor of 45 finds more of them, but closes
+    /// openings.
     double lineSecondDistanceFactor = 15.0;
     /// An axis line has walls along more than this part of the building.
     double segmentFactor = 0.3;
@@ -61,14 +65,17 @@ struct FloorPlanResult {
     std::vector<CurveRecord2d> wallLines;
     /// The axis lines. New ones are appended.
     std::vector<Segment2dRecord> planSegments;
-    /// The openings in walls, such as doors. New ones are appended.
+    /// The openings in walls that reach from floor to ceiling, and narrow gaps between walls in line. New
+    /// ones are appended.
     std::vector<Segment2dRecord> wallLineSegments;
 };
 
-/// Makes a floor plan of the scan of a building. Failed when there is no floor, and when the building is too
-/// low: less than some 50 times the point spacing, or, for large scans, a twentieth of its width. The scan of
-/// a wide hall is best cut into parts. InvalidInput for an up direction without length. `result` then stays
-/// as it was.
+/// Makes a floor plan of the scan of a building. Walls go on above doors that have a lintel, and so they do
+/// in the plan. To find doors, call `DetectPlanes`, and `ExtractFacade` with the points of each wall.
+///
+/// Failed when there is no floor, and when the building is too low: less than some 50 times the point
+/// spacing, or, for large scans, a twentieth of its width. The scan of a wide hall is best cut into parts.
+/// InvalidInput for an up direction without length. `result` then stays as it was.
 NORVANE_API ErrorCode GenerateFloorPlan(PCDataHandle& handle, const FloorPlanOption& option,
                                         FloorPlanResult& result, IProgressCallback* callback);
 
@@ -80,8 +87,9 @@ struct LevelExtractOption {
     /// How far a slice of the building must stand out from those around it, in standard deviations of how
     /// much they hold.
     double levelPeakThreshold = 1.0;
-    /// The least part of the building's footprint that a level covers.
-    double levelCountRatio = 0.05;
+    /// The least part of the building's footprint that a level covers. Smaller ones find smaller mezzanines,
+    /// but also the heads and sills of deep windows.
+    double levelCountRatio = 0.2;
 };
 
 struct LevelExtractResult {
@@ -103,8 +111,8 @@ struct LevelExtractResult {
 };
 
 /// Finds the heights of the floors and ceilings in the scan of a building. Those of one slab are one level,
-/// and a large table may be another. Failed when there is none, InvalidInput for an up direction without
-/// length; `result` then stays as it was.
+/// and a large table may be another. Cut off the ground around a house, which may hide the floor. Failed when
+/// there is none, InvalidInput for an up direction without length; `result` then stays as it was.
 NORVANE_API ErrorCode ExtractLevelLocation(PCDataHandle& handle, const LevelExtractOption& option,
                                            LevelExtractResult& result, IProgressCallback* callback);
 
@@ -133,10 +141,14 @@ struct OutlineResult {
     std::vector<Point3d> extraPoints;
 };
 
-/// Finds the outline of a building, or of anything else, as seen from above, bushes at its walls included. It
-/// takes some 2,000 points, and sides shorter than 30 times their spacing are inexact. Failed when it has
-/// fewer than four straight sides, and for points scattered too far apart; InvalidInput for an up direction
-/// without length. `result` then stays as it was.
+/// Finds the outline of a building, or of anything else, as seen from above, bushes at its walls included. So
+/// is what the scanner saw out of the windows: cut that off, or the outline follows it with many sides. It
+/// takes some 2,000 points, and sides shorter than 30 times their spacing are inexact; on a floor or ceiling
+/// without walls, the spacing where points are farthest apart. Now and then the last side ends before it
+/// meets the first one.
+///
+/// Failed when it has fewer than four straight sides, and for points scattered too far apart; InvalidInput
+/// for an up direction without length. `result` then stays as it was.
 NORVANE_API ErrorCode GenerateOutline(PCDataHandle& handle, const OutlineOption& option,
                                       OutlineResult& result, IProgressCallback* callback);
 
@@ -178,8 +190,10 @@ struct ExtractFacadeOption {
 };
 
 /// Finds the windows and doors in the scan of a single wall, but no bands of windows more than 6.5 times as
-/// long as high. Failed when there is no straight edge upwards or none along the wall, InvalidInput for a
-/// cell size that is not positive; `result` then stays as it was.
+/// long as high. Points may lie up to six times as far apart at one end of the wall as at the other. From a
+/// scanner that stood closer to one end, thin them first to about the largest spacing, or gaps between them
+/// count as openings. Failed when there is no straight edge upwards or none along the wall, InvalidInput for
+/// a cell size that is not positive; `result` then stays as it was.
 NORVANE_API ErrorCode ExtractFacade(PCDataHandle& handle, const ExtractFacadeOption& option,
                                     HoleInfoResult& result, IProgressCallback* callback);
 

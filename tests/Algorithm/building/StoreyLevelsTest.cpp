@@ -67,6 +67,34 @@ TEST(StoreyLevels, AreFoundWhereverTheBuildingStands)
     }
 }
 
+TEST(StoreyLevels, AreSlabsAndNoWindowSills)
+{
+    struct Case {
+        const char* what;
+        double mezzanine;  // its width
+        std::size_t levels;
+    };
+    for (const auto& [what, mezzanine, levels] : {Case{"a flat", 0.0, 2}, Case{"with a mezzanine", 3.5, 3}}) {
+        SCOPED_TRACE(what);
+        Scene scene(0.06, 0.004);
+        scene.addBox({0, 0, 0}, {10, 8, 5});
+        if (mezzanine > 0.0) scene.addRectangle({0, 0, 2.6}, {mezzanine, 0, 0}, {0, 8, 0});
+        // Deep windows, whose heads and sills have the same heights.
+        for (const double x : {0.5, 2.5, 4.5, 6.5, 8.5}) {
+            for (const double height : {0.9, 4.0}) {
+                scene.addRectangle({x, 8, height}, {1.3, 0, 0}, {0, 0.4, 0});
+                scene.addRectangle({x, 0, height}, {1.3, 0, 0}, {0, -0.4, 0});
+            }
+        }
+        TestData data(scene.hostPoints());
+        LevelExtractResult result;
+        ASSERT_EQ(ExtractLevelLocation(data.handle, {}, result, nullptr), ErrorCode::Success);
+        EXPECT_EQ(result.levelPoints.size(), levels);
+        EXPECT_NEAR(result.levelPoints.front().z, 0.0, 0.06);
+        EXPECT_NEAR(result.levelPoints.back().z, 5.0, 0.06);
+    }
+}
+
 TEST(StoreyLevels, OfAFurnishedHouse)
 {
     const House house(0.11, 2, 2);
