@@ -63,6 +63,7 @@ ErrorCode FindCandidates(std::span<const PCPoint> records, std::span<const std::
 double HeightAboveGround(std::span<const PCPoint> records, const Point3d& p,
                          std::span<const std::uint32_t> around)
 {
+    // Three points have a plane through them wherever they lie.
     constexpr double fewestForPlane = 4.0, steepestSlope = 1.0;
     double count = 0.0;
     RyGeVector3d sum;
