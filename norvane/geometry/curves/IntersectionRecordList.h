@@ -50,7 +50,7 @@ struct OverlapRecord {
 ///
 /// A curve that leaves the work to the other one sets the swap flag for that call. While it is set, records
 /// go in and come out with "this" and "other" exchanged, so that each curve reads and writes from its own
-/// view.
+/// view. The flag also says that the other curve has been asked: a curve that finds it set does the work.
 class NORVANE_API IntersectionRecordList {
 public:
     bool swapFlag() const { return swapFlag_; }

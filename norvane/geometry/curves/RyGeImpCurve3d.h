@@ -239,7 +239,7 @@ public:
                                             IntersectionRecordList& list,
                                             const RyGeTol& tol = RyGeDefaultTol) const;
 
-    // Offsets: CurveOffsets.cpp and JoinedOffsets.cpp in offset/. They lie in the plane with the given
+    // Offsets: OffsetResult.cpp and JoinedOffsets.cpp in offset/. They lie in the plane with the given
     // normal. A positive distance leads to the left, as seen against the normal.
 
     /// The offset of a smooth spline or of an ellipse refers to the curve: it follows its changes, and has no

@@ -114,7 +114,8 @@ bool ComesTooNear(const RyGeImpCurve3d& curve, const RyGeImpCurve3d& original, b
 {
     const double nearest = distance - slight * distance - tol.pointTol;
     const RyGeInterval interval = curve.getInterval();
-    for (const double place : {0.0, 1.0, 0.73823613849057}) {
+    constexpr double anywhere = 0.73823613849057;  // no place that a regular shape has in common with others
+    for (const double place : {0.0, 1.0, anywhere}) {
         const RyGePoint3d point = curve.evalPoint(std::lerp(interval.lower, interval.upper, place));
         if (original.distanceToPoint(point, tol) < nearest) return true;
     }

@@ -2,7 +2,7 @@
 
 #include "norvane/geometry/composite/RyGeImpCompositeCurve3d.h"
 #include "norvane/geometry/lines/RyGeImpLinearEnt3d.h"
-#include "norvane/geometry/offset/CurveOffsets.h"
+#include "norvane/geometry/offset/OffsetResult.h"
 
 namespace Norvane::Ko::detail {
 

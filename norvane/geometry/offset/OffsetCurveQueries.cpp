@@ -4,8 +4,8 @@
 
 #include "norvane/geometry/curves/CurvePairs.h"
 #include "norvane/geometry/kernel/PointEntities.h"
-#include "norvane/geometry/offset/CurveOffsets.h"
 #include "norvane/geometry/offset/OffsetCusps.h"
+#include "norvane/geometry/offset/OffsetResult.h"
 #include "norvane/geometry/offset/RyGeImpOffsetCurve3d.h"
 #include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
 

@@ -57,17 +57,17 @@ void DropAfter(OffsetLoopNode& node)
 
 void OffsetLoopGraph::applyWindingCounts()
 {
-    int level = 0, highest = -1;
-    ForEachNode(firstNode(), [&](OffsetLoopNode& node) {
-        level += node.winding;
-        node.winding = level;
-        highest = std::max(highest, level);
-    });
+    // Behind each node the outline runs on a level of its own. The outermost one is the highest.
+    std::vector<int> levels;
+    int level = 0;
+    ForEachNode(firstNode(), [&](OffsetLoopNode& node) { levels.push_back(level += node.levelChange); });
     // Counts that don't come out even tell nothing. Neither do those of an open curve, of which the part that
     // only closes the outline has loops of its own.
     if (level != 0 || outline_.removal) return;
+    const int highest = std::ranges::max(levels);
+    auto levelBehind = levels.begin();
     ForEachNode(firstNode(), [&](OffsetLoopNode& node) {
-        if (node.winding < highest) node.keepAfter = node.next->keepBefore = false;
+        if (*levelBehind++ < highest) node.keepAfter = node.next->keepBefore = false;
     });
 }
 

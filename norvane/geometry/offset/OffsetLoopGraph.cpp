@@ -18,8 +18,8 @@ void OffsetLoopNode::applyCode(int code, bool toTheLeft, const OffsetLoopNode& p
                   (toTheLeft ? isAnyOf({crossingPositive, contactOnLeft, stretchBeginsPositive})
                              : isAnyOf({crossingNegative, contactOnRight, stretchBeginsNegative}));
 
-    if (code == (toTheLeft ? crossingNegative : crossingPositive)) ++winding;
-    if (code == (toTheLeft ? crossingPositive : crossingNegative)) --winding;
+    if (code == (toTheLeft ? crossingNegative : crossingPositive)) ++levelChange;
+    if (code == (toTheLeft ? crossingPositive : crossingNegative)) --levelChange;
 
     if (isAnyOf({stretchBeginsPositive, stretchBeginsNegative, stretchEndsPositive, stretchEndsNegative})) {
         const auto empty = std::ranges::find(junctions, nullptr, &Junction::partner);
@@ -41,6 +41,16 @@ bool OffsetLoopNode::isInRingOf(const OffsetLoopNode& other) const
         member = member->ring;
     } while (member != &other);
     return false;
+}
+
+void OffsetLoopNode::joinRingOf(OffsetLoopNode& other)
+{
+    if (other.isInRingOf(*this)) return;
+    OffsetLoopNode* last = &other;
+    while (last->ring != &other)
+        last = last->ring;
+    last->ring = ring;
+    ring = &other;
 }
 
 bool OffsetLoopNode::isFreeNode() const
@@ -108,4 +118,33 @@ OffsetLoopNode& OffsetLoopGraph::findOrAddNodeAt(double t)
 {
     OffsetLoopNode& node = nearestNode(t);
     return node.param == t ? node : insertNode(outline_.curve->evalPoint(t), t);
+}
+
+void OffsetLoopGraph::addMeeting(const IntersectionRecord& record, bool maySurvive)
+{
+    const bool toTheLeft = outline_.distance > 0.0;
+    OffsetLoopNode& a = findOrAddNode(record.point, record.paramThis);
+    OffsetLoopNode& b = findOrAddNode(record.point, record.paramOther, &a);
+    if (!maySurvive) a.keepAfter = a.keepBefore = b.keepAfter = b.keepBefore = false;
+    a.applyCode(record.codeThis, toTheLeft, b);
+    b.applyCode(record.codeOther, toTheLeft, a);
+    a.joinRingOf(b);
+}
+
+void OffsetLoopGraph::dropStretch(const RyGeInterval& stretch)
+{
+    const auto drop = [](OffsetLoopNode& node) { node.keepAfter = node.keepBefore = false; };
+    OffsetLoopNode& first = findOrAddNodeAt(stretch.lower);
+    OffsetLoopNode& last = findOrAddNodeAt(stretch.upper);
+    drop(first);
+    drop(last);
+    if (first.prev->isInRingOf(first) && first.prev->param > first.param) first.prev->keepBefore = false;
+    if (last.next->isInRingOf(last) && last.param > last.next->param) last.next->keepAfter = false;
+    for (OffsetLoopNode* node = first.next; node != &last; node = node->next) {
+        OffsetLoopNode* member = node;
+        do {
+            drop(*member);
+            member = member->ring;
+        } while (member != node);
+    }
 }

@@ -8,7 +8,7 @@
 
 #include "norvane/geometry/curves/RyGeImpCurve3d.h"
 
-class RyGeImpCompositeCurve3d;
+struct IntersectionRecord;
 
 /// A place on the outline at which it meets itself, begins, ends or turns back.
 ///
@@ -20,9 +20,11 @@ struct OffsetLoopNode {
 
     bool keepAfter = true;
     bool keepBefore = true;
-    int winding = 0;  // by how much the outline comes nearer to the outside here
+    int levelChange = 0;  // by how much the outline comes nearer to the outside here
 
     bool boundary = false;  // an end of the part of the outline that may stay
+    // The part that may stay ends here, or begins. Only what lies beyond is dropped in the end, although the
+    // node can lie in the removal itself.
     bool dropAfterMark = false;
     bool dropBeforeMark = false;
 
@@ -55,6 +57,8 @@ struct OffsetLoopNode {
     int junctionCodeFrom(const OffsetLoopNode& partner) const;
 
     bool isInRingOf(const OffsetLoopNode& other) const;
+    /// Makes the nodes of two rings partners at one point.
+    void joinRingOf(OffsetLoopNode& other);
     /// Whether the outline doesn't meet itself here.
     bool isFreeNode() const;
 };
@@ -76,6 +80,9 @@ bool StaysAway(const RyGeImpCurve3d& curve, const RyGeInterval& range, const RyG
                double distance);
 
 /// Finds the spans of an outline that are left when its loops are cut off, and joins them.
+///
+/// The nodes are kept in OffsetLoopGraph.cpp and made in OffsetPieceIntersector.cpp, with the cusps in
+/// OffsetSwallowtail.cpp. OffsetLoopCollection.cpp drops the loops and collects the rest.
 class OffsetLoopGraph {
 public:
     /// The outline must outlive the graph.
@@ -110,6 +117,11 @@ public:
                                   const OffsetLoopNode* excluded = nullptr);
     /// The node exactly at `t`.
     OffsetLoopNode& findOrAddNodeAt(double t);
+    /// Adds a place at which the outline meets itself. Unless the spans beside it `maySurvive`, all are
+    /// dropped.
+    void addMeeting(const IntersectionRecord& record, bool maySurvive);
+    /// Drops all spans between two parameters, and those that lead there.
+    void dropStretch(const RyGeInterval& stretch);
 
 private:
     /// A span in the direction in which it is followed.

@@ -3,29 +3,14 @@
 #include <numeric>
 
 #include "norvane/geometry/composite/RyGeImpCompositeCurve3d.h"
-#include "norvane/geometry/curves/ClosestPoints.h"
-#include "norvane/geometry/curves/IntersectionRecordList.h"
 #include "norvane/geometry/intersection/CurveIntersection.h"
-#include "norvane/geometry/intersection/CurvePairSolver.h"
 #include "norvane/geometry/kernel/BoundBlock.h"
-#include "norvane/geometry/offset/OffsetLoopGraph.h"
-#include "norvane/geometry/offset/RyGeImpOffsetCurve3d.h"
+#include "norvane/geometry/offset/OffsetSwallowtail.h"
 
 using namespace Norvane::Ko::detail;
 using namespace IntersectionCode;
 
 namespace {
-
-/// Makes two nodes partners at one point.
-void JoinRings(OffsetLoopNode& a, OffsetLoopNode& b)
-{
-    if (b.isInRingOf(a)) return;
-    OffsetLoopNode* last = &b;
-    while (last->ring != &b)
-        last = last->ring;
-    last->ring = a.ring;
-    a.ring = &b;
-}
 
 /// `a` and `b` lie at the same end of a stretch that the outline runs along twice. Run along in opposite
 /// directions it is dropped; in the same direction, both ways stay or go together.
@@ -72,20 +57,14 @@ void PullApart(RyGeInterval& before, RyGeInterval& behind)
     behind.lower += gap * (behind.upper - behind.lower);
 }
 
-/// A stretch that runs backwards between two cusps, and the pieces that end and begin there.
+/// A swallowtail, and the pieces that end and begin at its cusps.
 struct CuspPair {
+    OffsetSwallowtail swallowtail;
     Piece stretch;
     int before = none;
     int after = none;
 
-    // The crossings of the two pieces that are nearest to the cusps, with the code of the piece.
-    double lo = -HUGE_VAL, hi = HUGE_VAL;
-    int codeLo = noCommonPlane, codeHi = noCommonPlane;
-
     static constexpr int none = -1;
-
-    /// How far from the cusps, in parameters, the two pieces and the stretch are hard to tell apart.
-    double reach = 0.0;
 };
 
 class PieceIntersector {
@@ -140,20 +119,11 @@ private:
                !curve_.evalPoint(from).isEqualTo(curve_.evalPoint(to));
     }
 
-    /// See `CuspPair::reach`. A tiny loop is as narrow as the tolerance for some times its width.
-    double reachAround(const RyGeInterval& cusps) const
-    {
-        constexpr double tiny = 0.001;  // of the distance
-        const double size = curve_.evalPoint(cusps.lower).distanceTo(curve_.evalPoint(cusps.upper));
-        return (size < tiny * std::abs(outline_.distance) ? 10.0 : 0.01) * (cusps.upper - cusps.lower);
-    }
-
     void makePieces()
     {
         double from = interval_.lower;
         for (const RyGeInterval& backward : outline_.backward) {
-            CuspPair pair = {pieceOver(backward.lower, backward.upper)};
-            pair.reach = reachAround(backward);
+            CuspPair pair = {{outline_, backward}, pieceOver(backward.lower, backward.upper)};
             if (!cusps_.empty() || isPiece(from, backward.lower)) {
                 pair.before = static_cast<int>(pieces_.size());
                 if (!cusps_.empty()) cusps_.back().after = pair.before;
@@ -209,7 +179,7 @@ private:
                     auto& [point, onI, onJ, codeI, codeJ, tolerance] = record;
                     if (noteAtCusps(i, onI, codeI, j, onJ, codeJ) &&
                         noteAtCusps(j, onJ, codeJ, i, onI, codeI))
-                        addMeeting(record, true);
+                        graph_.addMeeting(record, true);
                 }
                 for (int k = 0; k < meetings_.overlapCount(); ++k)
                     addOverlap(meetings_.getOverlap(k));
@@ -225,44 +195,13 @@ private:
         return first - interval_.lower < nearEnd && interval_.upper - last < nearEnd;
     }
 
-    /// Takes notice of a crossing of the pieces that end and begin at the same pair of cusps. False when it
-    /// is one too many.
-    ///
-    /// A tiny swallowtail is crossed so near to its cusps that tangents mean nothing and that the search may
-    /// find several places. How it is crossed is clear, and one of them will do.
+    /// Tells the swallowtail between two pieces, if there is one, where they cross. False when it is one
+    /// crossing too many.
     bool noteAtCusps(int before, double onBefore, int& codeBefore, int after, double onAfter, int& codeAfter)
     {
         const int k = pieces_[before].cuspsAtEnd;
-        if (k == CuspPair::none || cusps_[k].after != after) return true;
-        CuspPair& pair = cusps_[k];
-        const auto isNear = [&pair](double beforeCusp, double behindCusp) {
-            return std::abs(beforeCusp - pair.stretch.range.lower) < pair.reach &&
-                   std::abs(behindCusp - pair.stretch.range.upper) < pair.reach;
-        };
-        if (isNear(onBefore, onAfter)) {
-            if (isNear(pair.lo, pair.hi)) return false;
-            codeBefore = toTheLeft_ ? crossingPositive : crossingNegative;
-            codeAfter = toTheLeft_ ? crossingNegative : crossingPositive;
-        }
-        if (onBefore > pair.lo) {
-            pair.lo = onBefore;
-            pair.codeLo = codeBefore;
-        }
-        if (onAfter < pair.hi) {
-            pair.hi = onAfter;
-            pair.codeHi = codeAfter;
-        }
-        return true;
-    }
-
-    void addMeeting(const IntersectionRecord& record, bool maySurvive)
-    {
-        OffsetLoopNode& a = graph_.findOrAddNode(record.point, record.paramThis);
-        OffsetLoopNode& b = graph_.findOrAddNode(record.point, record.paramOther, &a);
-        if (!maySurvive) a.keepAfter = a.keepBefore = b.keepAfter = b.keepBefore = false;
-        a.applyCode(record.codeThis, toTheLeft_, b);
-        b.applyCode(record.codeOther, toTheLeft_, a);
-        JoinRings(a, b);
+        return k == CuspPair::none || cusps_[k].after != after ||
+               cusps_[k].swallowtail.noteCrossing(onBefore, codeBefore, onAfter, codeAfter);
     }
 
     void addOverlap(const OverlapRecord& overlap)
@@ -274,7 +213,7 @@ private:
             OffsetLoopNode& b = graph_.findOrAddNode(point, onSecond);
             b.isSecondMate = true;
             LinkOverlapMates(a, b, overlap, tol_);
-            JoinRings(a, b);
+            a.joinRingOf(b);
             return std::pair(&a, &b);
         };
         const auto [a, b] = addEnd(overlap.start, first.lower, same ? second.lower : second.upper);
@@ -283,13 +222,13 @@ private:
         // The ways may part on the other side than they met.
         const int atStart = a->junctionCodeFrom(*b), otherAtStart = b->junctionCodeFrom(*a);
         const int atEnd = c->junctionCodeFrom(*d), otherAtEnd = d->junctionCodeFrom(*c);
-        c->winding += crossingOverStretch(atStart, atEnd);
-        d->winding += same ? crossingOverStretch(otherAtStart, otherAtEnd)
-                           : crossingOverStretch(otherAtEnd, otherAtStart);
+        c->levelChange += crossingOverStretch(atStart, atEnd);
+        d->levelChange += same ? crossingOverStretch(otherAtStart, otherAtEnd)
+                               : crossingOverStretch(otherAtEnd, otherAtStart);
         overlaps_.push_back(overlap);
     }
 
-    /// What a shared stretch adds to the winding when the outline crosses itself by way of it.
+    /// What a shared stretch adds to the level when the outline crosses itself by way of it.
     int crossingOverStretch(int codeAtBegin, int codeAtEnd) const
     {
         const int sign = toTheLeft_ ? 1 : -1;
@@ -306,12 +245,12 @@ private:
             intersect(a, onA, b, onB);
             for (int k = 0; k < meetings_.recordCount(); ++k) {
                 const IntersectionRecord record = meetings_.getRecord(k);
-                if (!isJoint(record.paramOther)) addMeeting(record, false);
+                if (!isJoint(record.paramOther)) graph_.addMeeting(record, false);
             }
         };
         for (int k = 0; k < keptCusps_; ++k) {
             const CuspPair& pair = cusps_[k];
-            const double near = pair.reach;
+            const double near = pair.swallowtail.reach();
             for (int p = 0; p < static_cast<int>(pieces_.size()); ++p) {
                 if (!MayMeet(pair.stretch, pieces_[p])) continue;
                 RyGeInterval onStretch = pair.stretch.range, onPiece = pieces_[p].range;
@@ -376,109 +315,10 @@ private:
 
     void removeSwallowtail(const CuspPair& pair)
     {
-        const auto& [from, to] = std::tie(pair.stretch.range.lower, pair.stretch.range.upper);
-        if (turnsSharply(pair)) markStretchRemoved(from, to);
-        if (pair.before == CuspPair::none || isCrossing(pair.codeLo, pair.codeHi)) return;
-        if (addMissedCrossing(pair)) markStretchRemoved(from, to);
-    }
-
-    /// Whether the original curve is bent clearly more than the offset can follow. Otherwise the stretch
-    /// between the cusps is so small that it doesn't matter.
-    bool turnsSharply(const CuspPair& pair) const
-    {
-        constexpr double slight = 0.01;  // of the distance
-        double middle = std::midpoint(pair.stretch.range.lower, pair.stretch.range.upper);
-        const RyGeImpCurve3d* curve = &curve_;
-        if (composite_ != nullptr) {
-            const RyGeImpCompositeCurve3d::Place place = composite_->placeOf(middle);
-            curve = &composite_->componentAt(place.component);
-            middle = place.parameter;
-        }
-        if (!curve->isKindOf(EntityKind::offsetCurve, false)) return true;
-        const ResolvedOffset offset =
-            ResolveOffsetBaseCurve(static_cast<const RyGeImpOffsetCurve3d&>(*curve));
-        std::array<RyGeVector3d, 2> derivatives;
-        offset.base->evalPointAndDerivs(offset.baseParamOf(middle), derivatives);
-        const auto& [first, second] = derivatives;
-        const double distance = std::abs(offset.distance), speed = first.length();
-        const double curvature = first.crossProduct(second).length() / (speed * speed * speed);
-        return !(distance - 1.0 / curvature <= slight * distance);
-    }
-
-    /// Whether a piece that ends at a cusp and the one that begins at the next cross in the way that closes
-    /// the loop between them.
-    bool isCrossing(int codeBefore, int codeAfter) const
-    {
-        const auto isPositive = [](int code) {
-            return code == crossingPositive || code == contactOnRight || code == stretchEndsPositive;
-        };
-        const auto isNegative = [](int code) {
-            return code == crossingNegative || code == contactOnLeft || code == stretchEndsNegative;
-        };
-        return toTheLeft_ ? isPositive(codeBefore) && isNegative(codeAfter)
-                          : isNegative(codeBefore) && isPositive(codeAfter);
-    }
-
-    /// The search can miss the crossing that closes a small loop. It lies near the place where the tangents
-    /// beside the two cusps cross.
-    bool addMissedCrossing(const CuspPair& pair)
-    {
-        RyGeInterval before = pieces_[pair.before].range, after = pieces_[pair.after].range;
-        const double margin = 0.01 * (pair.stretch.range.upper - pair.stretch.range.lower);
-        before = {before.lower + margin, before.upper - margin};
-        after = {after.lower + margin, after.upper - margin};
-        if (pair.before == pair.after) {
-            before.lower = std::lerp(before.lower, before.upper, 0.51);
-            after.upper = std::lerp(after.upper, after.lower, 0.51);
-        }
-        if (composite_ != nullptr) {
-            const int component = composite_->placeOf(before.upper).component;
-            if (composite_->placeOf(after.lower).component != component) return false;
-            before.lower = std::max(before.lower, composite_->breakAt(component));
-            after.upper = std::min(after.upper, composite_->breakAt(component + 1));
-        }
-
-        RyGeVector3d u, v;
-        const RyGePoint3d p = curve_.evalPointAndDerivs(before.upper, {&u, 1});
-        const RyGePoint3d q = curve_.evalPointAndDerivs(after.lower, {&v, 1});
-        const double cross = outline_.normal.dotProduct(u.crossProduct(v));
-        const double alongU = outline_.normal.dotProduct((q - p).crossProduct(v)) / cross;
-        const double alongV = outline_.normal.dotProduct((q - p).crossProduct(u)) / cross;
-        if (!(alongU < 0.0 && alongV > 0.0) || (cross > 0.0) != toTheLeft_) return false;
-
-        const RyGePoint3d near = p + alongU * u;
-        double onBefore =
-            RefineClosestPointParam(curve_, near, before.upper, before, RyGeDefaultTol.pointTol);
-        double onAfter = RefineClosestPointParam(curve_, near, after.lower, after, RyGeDefaultTol.pointTol);
-        CurveAt a = {curve_, {}}, b = {curve_, {}};
-        if (!SolveCurvePairInBox(a, b, 3, before, after, 1, onBefore, onAfter, tol_.pointTol)) return false;
-
-        const RyGePoint3d point = curve_.evalPoint(onBefore);
-        if (graph_.findNode(point, onBefore) != nullptr || graph_.findNode(point, onAfter) != nullptr)
-            return false;
-        const int codeBefore = toTheLeft_ ? crossingPositive : crossingNegative;
-        const int codeAfter = toTheLeft_ ? crossingNegative : crossingPositive;
-        addMeeting({point, onBefore, onAfter, codeBefore, codeAfter, tol_.pointTol}, true);
-        return true;
-    }
-
-    /// Drops all spans between two parameters, and those that lead there.
-    void markStretchRemoved(double from, double to)
-    {
-        const auto drop = [](OffsetLoopNode& node) { node.keepAfter = node.keepBefore = false; };
-        OffsetLoopNode& first = graph_.findOrAddNodeAt(from);
-        OffsetLoopNode& last = graph_.findOrAddNodeAt(to);
-        drop(first);
-        drop(last);
-        if (first.prev->isInRingOf(first) && first.prev->param > first.param) first.prev->keepBefore = false;
-        if (last.next->isInRingOf(last) && last.param > last.next->param) last.next->keepAfter = false;
-        for (OffsetLoopNode* node = first.next; node != &last; node = node->next) {
-            OffsetLoopNode* member = node;
-            do {
-                drop(*member);
-                member = member->ring;
-            } while (member != node);
-        }
+        if (pair.before == CuspPair::none)
+            pair.swallowtail.removeStretch(graph_);
+        else
+            pair.swallowtail.remove(graph_, pieces_[pair.before].range, pieces_[pair.after].range, tol_);
     }
 
     /// The arcs that the offset has put between pieces that cross belong to loops.
@@ -490,7 +330,7 @@ private:
         };
         for (int i = 0; i < composite_->componentCount(); ++i) {
             if (composite_->markAt(i) == ComponentMark::loopArc && !isShort(i))
-                markStretchRemoved(composite_->breakAt(i), composite_->breakAt(i + 1));
+                graph_.dropStretch({composite_->breakAt(i), composite_->breakAt(i + 1)});
         }
         for (int i = 0; i < composite_->componentCount(); ++i) {
             if (composite_->markAt(i) == ComponentMark::loopArc && isShort(i)) bridgeShortComponent(i);
@@ -511,7 +351,7 @@ private:
         const auto join = [&](const RyGePoint3d& point, double from, double to) {
             OffsetLoopNode& a = graph_.findOrAddNode(point, from);
             OffsetLoopNode& b = graph_.findOrAddNode(point, to, &a);
-            JoinRings(a, b);
+            a.joinRingOf(b);
             return std::pair(&a, &b);
         };
         const RyGePoint3d startPoint = curve_.evalPoint(start), endPoint = curve_.evalPoint(end);

@@ -1,4 +1,4 @@
-#include "norvane/geometry/offset/CurveOffsets.h"
+#include "norvane/geometry/offset/OffsetResult.h"
 
 #include <cmath>
 
