@@ -9,6 +9,9 @@
 namespace Norvane::Ko::detail {
 namespace {
 
+/// How many searches of the current series have given up; null outside of one.
+thread_local int* searchesGivenUp = nullptr;
+
 /// Deeper than halving can lead to different parameters.
 constexpr int deepest = 100;
 
@@ -88,17 +91,24 @@ public:
     {
         // Ordinary curves need up to 2,200, mostly where they go on smoothly into each other, and long ones
         // about two for each of their samples.
-        const int samples = a.data.samples.count() + b.data.samples.count();
+        const int samples = a.data.firstSamples + b.data.firstSamples;
         stepsLeft_ = 6000 + 20L * samples;
+        constexpr int mostHalvings = 5;
+        if (searchesGivenUp != nullptr) stepsLeft_ >>= std::min(*searchesGivenUp, mostHalvings);
         mostPlaces_ = 100 + samples;
     }
 
-    ParamPairs found;
+    ParamPairs takeFound()
+    {
+        const bool hasGivenUp = stepsLeft_ <= 0 || found_.size() > mostPlaces_;
+        if (hasGivenUp && searchesGivenUp != nullptr) ++*searchesGivenUp;
+        return std::move(found_);
+    }
 
 protected:
     /// False when the search has gone on for too long. Curves that run along each other within the tolerance,
     /// or curves that are hardly more than a point somewhere, could be halved for years.
-    bool mayGoOn(int depth) { return depth <= deepest && stepsLeft_-- > 0 && found.size() <= mostPlaces_; }
+    bool mayGoOn(int depth) { return depth <= deepest && stepsLeft_-- > 0 && found_.size() <= mostPlaces_; }
 
     /// Looks for the place at which two pieces meet when they are simple enough. True when that settles them.
     bool settle(const CurveSearchNode& a, const CurveSearchNode& b)
@@ -144,6 +154,7 @@ protected:
     double tol_;
 
 private:
+    ParamPairs found_;
     long stepsLeft_;  // how many pairs of pieces may still be looked at
     std::size_t mostPlaces_;
 
@@ -192,7 +203,7 @@ private:
             t = contactT;
         }
         if (isSameCurve() && (isJoint(s, t) || isBesideCusp(s, t))) return false;
-        found.emplace_back(s, t);
+        found_.emplace_back(s, t);
         return true;
     }
 };
@@ -271,7 +282,7 @@ ParamPairs DescendCurvePair(SampledCurve& a, SampledCurve& b, double tol)
 {
     PairDescent search(a, b, tol);
     search.descend(a.data.root, b.data.root);
-    return std::move(search.found);
+    return search.takeFound();
 }
 
 ParamPairs DescendCurveSelf(SampledCurve& curve, double tol, double paramTol)
@@ -279,7 +290,17 @@ ParamPairs DescendCurveSelf(SampledCurve& curve, double tol, double paramTol)
     SampledCurve same(curve.at.curve, curve.data);
     SelfDescent search(curve, same, tol, paramTol);
     search.descend(curve.data.root, curve.data.root);
-    return std::move(search.found);
+    return search.takeFound();
+}
+
+SearchSeries::SearchSeries() : outer_(searchesGivenUp)
+{
+    if (outer_ == nullptr) searchesGivenUp = &givenUp_;
+}
+
+SearchSeries::~SearchSeries()
+{
+    searchesGivenUp = outer_;
 }
 
 }  // namespace Norvane::Ko::detail

@@ -29,4 +29,18 @@ ParamPairs DescendCurvePair(SampledCurve& a, SampledCurve& b, double tol);
 /// The same for a curve with itself. `paramTol` is the length of the shortest pieces, in the parameter.
 ParamPairs DescendCurveSelf(SampledCurve& curve, double tol, double paramTol);
 
+/// While one lives, the searches of its thread belong together: after some that had to give up, the others do
+/// so earlier. Where two curves can't be told apart, each of their pieces asks the same again.
+class SearchSeries {
+public:
+    SearchSeries();
+    ~SearchSeries();
+    SearchSeries(const SearchSeries&) = delete;
+    SearchSeries& operator=(const SearchSeries&) = delete;
+
+private:
+    int givenUp_ = 0;
+    int* outer_;
+};
+
 }  // namespace Norvane::Ko::detail

@@ -48,6 +48,7 @@ RyGeCurveSampleData::RyGeCurveSampleData(const RyGeImpCurve3d& curve, const RyGe
     ends.push_back(interval.upper);
     sample(curve, ends, root);
     root.range = interval;
+    firstSamples = samples.count();
 }
 
 /// Makes `node` the search tree of the stretches between these ends.

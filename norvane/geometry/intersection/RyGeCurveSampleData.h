@@ -19,6 +19,7 @@ public:
     RyGeCurveSampleData(const RyGeImpCurve3d& curve, const RyGeInterval& interval, const SampleFrame& frame);
 
     SampleList samples;
+    int firstSamples = 0;  // how many there were before searches added more
     CurveSearchNode root;  // its range is the interval
 
     const SampleFrame& frame() const { return frame_; }

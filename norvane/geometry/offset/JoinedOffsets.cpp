@@ -6,6 +6,7 @@
 #include "norvane/geometry/arcs/Arcs.h"
 #include "norvane/geometry/composite/RyGeImpCompositeCurve3d.h"
 #include "norvane/geometry/curves/IntersectionRecordList.h"
+#include "norvane/geometry/intersection/IntersectionDescent.h"
 #include "norvane/geometry/intersection/RyGeCurveSampleData.h"
 #include "norvane/geometry/kernel/BoundBlock.h"
 #include "norvane/geometry/offset/NurbOffset.h"
@@ -283,6 +284,7 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurv
     if (!(min.distanceTo(max) < farthest)) return curves;
     const RyGeVector3d margin = {size, size, size};
     const RyGeTol near = TolNear(min - margin, max + margin, tol);
+    const SearchSeries searches;
     const OffsetRequest request = {distance, 1.0 / normalLength * normal, corner, near};
     if (size <= near.pointTol)
         curves.push_back(CopyOf<RyGeImpCurve3d>(*this));
