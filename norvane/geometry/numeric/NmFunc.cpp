@@ -225,6 +225,10 @@ bool NmFuncC1::minimizeInInterval(double& x, double& fMin, double tol) const
 bool NmFuncC1::newtonInInterval(double& x, double a, double b, double tol) const
 {
     const double resolution = epsilon * std::max(std::abs(a), std::abs(b));
+    // Steps as short as this are followed by one that is the square of them. One that is no shorter comes
+    // from the rounding of the values, and no other will lead closer.
+    const double shortMove = std::sqrt(epsilon) * (b - a);
+    double lastMove = std::numeric_limits<double>::infinity();
     for (int step = 0; step < mostNewtonSteps; ++step) {
         const double value = f(x);
         if (std::abs(value) < tol) return true;
@@ -233,7 +237,8 @@ bool NmFuncC1::newtonInInterval(double& x, double a, double b, double tol) const
         const double move = -value / slope;
         if ((x == a && move < 0.0) || (x == b && move > 0.0)) return false;
         x = std::clamp(x + move, a, b);
-        if (std::abs(move) <= resolution) return true;
+        if (std::abs(move) <= resolution || (lastMove < shortMove && std::abs(move) >= lastMove)) return true;
+        lastMove = std::abs(move);
     }
     return false;
 }

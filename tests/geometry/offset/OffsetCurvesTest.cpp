@@ -301,6 +301,20 @@ TEST(OffsetCurve, DistancesOfALongCurve)
     }
 }
 
+TEST(OffsetCurve, HoldsItsPointsInMillimetres)
+{
+    RyGeImpNurbCurve3d wave = Wave();
+    wave.scaleBy(10000.0, {});
+    const Offset offset(wave, up, 500.0);
+    const RyGeInterval interval = offset.getInterval();
+    constexpr int places = 2000;
+    int missed = 0;
+    for (int i = 0; i <= places; ++i)
+        missed +=
+            !offset.isOn(offset.evalPoint(std::lerp(interval.lower, interval.upper, double(i) / places)));
+    EXPECT_EQ(missed, 0);
+}
+
 TEST(OffsetCurve, ComponentsAreOffsetsOfComponents)
 {
     RyGeImpCompositeCurve3d path;
