@@ -5,6 +5,7 @@
 
 #include "norvane/geometry/curves/CurveSampling.h"
 #include "norvane/geometry/curves/RyGeImpCurve3d.h"
+#include "norvane/geometry/kernel/BBox.h"
 #include "norvane/geometry/kernel/BoundBlock.h"
 #include "norvane/geometry/kernel/BoundRecord.h"
 #include "norvane/geometry/numeric/NmFunc.h"
@@ -119,7 +120,12 @@ bool RyGeImpCurve3d::chordArea(double fromParam, double toParam, double& area, c
 
     // What a line from the middle of the chord to the curve sweeps over.
     const RyGePoint3d start = evalPoint(from), end = evalPoint(to), middle = start + 0.5 * (end - start);
-    const double rounding = TolNear(start, end, {.pointTol = 0.0}).pointTol;
+    // Its ends may lie at the origin, where nothing is rounded, and the rest far from it.
+    const std::vector<double> ends = getStretches();
+    BBox reach;
+    for (const double param : ends)
+        reach.enclose(evalPoint(param));
+    const double rounding = TolNear(reach.minimum, reach.maximum, {.pointTol = 0.0}).pointTol;
     RyGeCurveEvalRecord at;
     const auto sweep = [&](double t) {
         at.moveTo(t);
@@ -129,10 +135,9 @@ bool RyGeImpCurve3d::chordArea(double fromParam, double toParam, double& area, c
         // A straight side through the middle sweeps over nothing, and noise has no integral.
         return std::abs(rate) > rounding * velocity.length() ? 0.5 * rate : 0.0;
     };
-    const double accuracy = TolNear(start, end, tol).pointTol;
+    const double accuracy = TolNear(reach.minimum, reach.maximum, tol).pointTol;
     area = 0.0;
     bool converged = true;
-    const std::vector<double> ends = getStretches();
     for (std::size_t i = 1; i < ends.size(); ++i) {
         if (!(ends[i] > from && ends[i - 1] < to)) continue;
         const Integral part =

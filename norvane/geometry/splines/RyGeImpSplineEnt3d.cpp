@@ -96,14 +96,25 @@ bool RyGeImpSplineEnt3d::isClosed(const RyGeTol& tol) const
     return isEmpty() || RyGeImpCurve3d::isClosed(tol);
 }
 
+namespace {
+
+/// No finer than the coordinates of the points farthest from the origin are rounded.
+double TolNearPoints(const RyArray<RyGePoint3d>& points, const RyGeTol& tol)
+{
+    const BBox box = BoxOfPoints(points, points.logicalLength());
+    return TolNear(box.minimum, box.maximum, tol).pointTol;
+}
+
+}  // namespace
+
 bool RyGeImpSplineEnt3d::isPlanar(RyGeImpPlanarEnt& plane, const RyGeTol& tol) const
 {
-    return !isEmpty() && IsPointSetPlanar(points_, plane, TolNear(points_[0], points_[0], tol).pointTol);
+    return !isEmpty() && IsPointSetPlanar(points_, plane, TolNearPoints(points_, tol));
 }
 
 bool RyGeImpSplineEnt3d::isLinear(RyGeImpLinearEnt3d& line, const RyGeTol& tol) const
 {
-    return !isEmpty() && FitLineToPoints(points_, line, TolNear(points_[0], points_[0], tol).pointTol);
+    return !isEmpty() && FitLineToPoints(points_, line, TolNearPoints(points_, tol));
 }
 
 std::unique_ptr<RyGeImpEntity3d> RyGeImpSplineEnt3d::getDegenerateEntity(const RyGeTol& tol) const

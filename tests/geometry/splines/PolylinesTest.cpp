@@ -123,6 +123,28 @@ TEST(Polylines, ShapeAndPieces)
     EXPECT_EQ(scaled.endParam(), 14.0);
 }
 
+TEST(Polylines, ShapeOfAKilometreInMillimetres)
+{
+    constexpr double size = 1e6;
+    for (int i = 1; i <= 50; ++i) {
+        // It begins at the origin, where no coordinate is rounded.
+        const double angle = 0.1 * i, c = std::cos(angle), s = std::sin(angle);
+        const RyGeVector3d x = size * RyGeVector3d{c, 0.6 * s, 0.8 * s},
+                           y = size * RyGeVector3d{-s, 0.6 * c, 0.8 * c};
+        const RyGePoint3d o;
+        const RyGeImpPolyline3d rectangle(Vertices{o, o + x, o + x + 0.6 * y, o + 0.6 * y, o});
+        RyGeImpPlanarEnt plane;
+        EXPECT_TRUE(rectangle.isPlanar(plane));
+        double area = 0.0;
+        EXPECT_TRUE(rectangle.chordArea(rectangle.startParam(), rectangle.endParam(), area));
+        EXPECT_NEAR(std::abs(area), 0.6 * size * size, 1.0);
+        RyGeImpLinearEnt3d line;
+        EXPECT_TRUE(RyGeImpPolyline3d(Vertices{o, o + 0.3 * x, o + 0.7 * x, o + x}).isLinear(line));
+        EXPECT_FALSE(
+            RyGeImpPolyline3d(Vertices{o, o + 0.3 * x, o + 0.7 * x + 1e-14 * size * y}).isLinear(line));
+    }
+}
+
 TEST(Polylines, AnythingReturnsAtOnce)
 {
     constexpr double infinity = std::numeric_limits<double>::infinity(),
