@@ -69,8 +69,10 @@ PointPair RyGeImpPlanarEnt::getClosestPointsToCurve(const RyGeImpCurve3d& curve,
 
 PointPair RyGeImpPlanarEnt::closestPointsToLine(const RyGeImpLinearEnt3d& line, const RyGeTol& tol) const
 {
+    // Rounding lets even a parallel line cross the plane, somewhere far away.
     RyGePoint3d crossing;
-    if (IntersectPlaneLine(*this, line, crossing, tol)) return {crossing, crossing};
+    if (!LineParallelToPlane(*this, line, tol) && IntersectPlaneLine(*this, line, crossing, tol))
+        return {crossing, crossing};
 
     // Otherwise one of the two points lies on the border of the plane or is an end of the line.
     ClosestPair closest{closestBoundaryPointToCurve(line, tol)};

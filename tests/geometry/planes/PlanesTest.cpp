@@ -226,6 +226,14 @@ TEST(Planes, ClosestPairsAgreeWithSteppingBackAndForth)
     EXPECT_EQ(ground.distanceToSurface(RyGePlane(1, 0, 0, -7)), 0.0);
     EXPECT_EQ(ground.distanceToCurve(RyGeLine3d({0, 0, 2}, {1, 5, 2})), 2.0);
 
+    // Tilted planes, which no parallel line hits exactly.
+    for (int i = 0; i < 100; ++i) {
+        const RyGePlane plane(RyGeOrigin3d + next(), next());
+        const RyGePoint3d above = plane.origin() + 0.5 * PlaneNormal(plane);
+        const RyGeVector3d along = plane.uAxis() + 0.7 * plane.vAxis();
+        EXPECT_NEAR(plane.distanceToCurve(RyGeLine3d(above, above + along)), 0.5, 1e-12);
+    }
+
     // A strip through which the other plane runs from end to end.
     RyGePlane strip;
     strip.setUVIntervals({RyGeInterval(0.0, 1.0), RyGeInterval()});
