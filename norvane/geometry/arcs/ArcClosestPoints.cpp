@@ -109,8 +109,15 @@ std::optional<CurvePoint> RyGeImpEllipArc3d::pointFromProjection(const RyGePoint
 {
     RyGeImpEllipArc3d projection = *this;
     projection.transformBy(RyGeMatrix3d::makeParallelProjection(plane, direction));
-    const double param = projection.paramOf(projected, tol);
-    if (projection.isFlat(tol) || !projection.evalPoint(param).isEqualTo(projected, tol)) return std::nullopt;
+    const double param = projection.getClosestPointToPoint(projected, tol).parameter;
+    const double slope = std::abs(PlaneNormal(plane).dotProduct(direction.normalized()));
+    if (projection.isFlat(tol) || !(slope > tol.vectorTol)) return std::nullopt;
+
+    // The flatter the direction meets the plane, the farther off a point lands for the rounding of its
+    // coordinates.
+    RyGeTol near = TolNear(centre_, projected, tol);
+    near.pointTol = std::max(near.pointTol, TolNear(centre_, projected, {.pointTol = 0.0}).pointTol / slope);
+    if (!projection.evalPoint(param).isEqualTo(projected, near)) return std::nullopt;
     return CurvePoint{param, evalPoint(param)};
 }
 

@@ -201,6 +201,15 @@ TEST(ArcClosestPoints, WayBackFromAProjection)
         ASSERT_TRUE(found) << i;
         EXPECT_NEAR(found->point.distanceTo(source), 0.0, 1e-7) << i;
         EXPECT_FALSE(sample.arc.pointFromProjection(landing + plane.uAxis(), plane, direction));
+
+        // Coordinates of some millions are rounded to 1e-9.
+        const RyGeVector3d far = {500000.0, 5200000.0, 300.0};
+        RyGeImpEllipArc3d farArc = sample.arc;
+        farArc.translateBy(far);
+        const RyGePlane farPlane(plane.origin() + far, PlaneNormal(plane));
+        const RyGePoint3d farLanding = farArc.evalPoint(param).projectAlong(farPlane, direction);
+        EXPECT_TRUE(farArc.pointFromProjection(farLanding, farPlane, direction)) << i;
+        EXPECT_FALSE(farArc.pointFromProjection(farLanding + plane.uAxis(), farPlane, direction)) << i;
     }
     const RyGePlane wall({}, yAxis);
     EXPECT_FALSE(EllipseInPlane(2, 1).pointFromProjection({1, 0, 0}, wall, yAxis)) << "flattened";
