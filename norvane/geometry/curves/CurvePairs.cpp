@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "norvane/geometry/kernel/BBox.h"
+#include "norvane/geometry/kernel/PointSetStatistics.h"
 #include "norvane/geometry/lines/LinearEntityPairs.h"
 #include "norvane/geometry/planes/PlaneIntersections.h"
 
@@ -27,6 +29,29 @@ bool CommonPlaneOfLines(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b
     return true;
 }
 
+/// Adds the ends of all stretches and some places between them.
+void AppendPlacesOf(const RyGeImpCurve3d& curve, RyArray<RyGePoint3d>& points)
+{
+    constexpr int steps = 4;
+    const std::vector<double> ends = curve.getStretches();
+    points.append(curve.evalPoint(ends.front()));
+    for (std::size_t i = 1; i < ends.size(); ++i) {
+        for (int k = 1; k <= steps; ++k)
+            points.append(curve.evalPoint(std::lerp(ends[i - 1], ends[i], double(k) / steps)));
+    }
+}
+
+/// Whether planar curves have a plane in common but for the rounding of their coordinates. Far from the
+/// origin it tilts the plane of each curve, the more, the smaller the curve is.
+bool HaveRoundedPlane(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, RyGeImpPlanarEnt& plane)
+{
+    RyArray<RyGePoint3d> points;
+    AppendPlacesOf(a, points);
+    AppendPlacesOf(b, points);
+    const BBox box = BoxOfPoints(points, points.logicalLength());
+    return IsPointSetPlanar(points, plane, TolNear(box.minimum, box.maximum, {.pointTol = 0.0}).pointTol);
+}
+
 }  // namespace
 
 bool CommonPlaneOfCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, RyGeImpPlanarEnt& plane,
@@ -42,7 +67,11 @@ bool CommonPlaneOfCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, RyGeI
     if (isLinearA) return b.isPlanar(plane, tol) && RyGeLinearEntIsOnPlane(lineA, plane, tol);
     if (isLinearB) return a.isPlanar(plane, tol) && RyGeLinearEntIsOnPlane(lineB, plane, tol);
     RyGeImpPlanarEnt planeB;
-    return a.isPlanar(plane, tol) && b.isPlanar(planeB, tol) && ArePlanesCoplanar(plane, planeB, tol);
+    if (!a.isPlanar(plane, tol) || !b.isPlanar(planeB, tol)) return false;
+    if (ArePlanesCoplanar(plane, planeB, tol)) return true;
+    constexpr RyGeTol mostTilt = {.vectorTol = 0.1};
+    return PlaneNormal(plane).isParallelWithin(PlaneNormal(planeB), mostTilt) &&
+           HaveRoundedPlane(a, b, plane);
 }
 
 RyGeVector3d NormalOfCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, const RyGeVector3d& normal,

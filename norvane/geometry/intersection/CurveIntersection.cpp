@@ -60,6 +60,30 @@ private:
     SampledCurve sampled_;
 };
 
+/// How a curve bends, towards the centre of its curvature.
+RyGeVector3d CurvatureAt(const RyGeCurveEvalRecord& at)
+{
+    const auto& [velocity, acceleration, third] = at.derivatives;
+    const double speedSquared = velocity.lengthSquared();
+    return 1.0 / speedSquared * (acceleration - acceleration.dotProduct(velocity) / speedSquared * velocity);
+}
+
+/// Whether the list has the contact of `record` already. Around the place where they touch, curves stay so
+/// close that the search can end at any place within the tolerance; `bend` is the difference of their
+/// curvatures.
+bool HasContact(const IntersectionRecordList& list, const IntersectionRecord& record, double bend, double tol)
+{
+    if (record.codeThis != IntersectionCode::contactOnLeft &&
+        record.codeThis != IntersectionCode::contactOnRight)
+        return false;
+    for (int i = 0; i < list.recordCount(); ++i) {
+        const IntersectionRecord other = list.getRecord(i);
+        const double apart = other.point.distanceTo(record.point);
+        if (other.codeThis == record.codeThis && bend * apart * apart / 8.0 <= tol) return true;
+    }
+    return false;
+}
+
 /// Adds the places that aren't in the list yet, with the way in which the curves meet there.
 void AppendRecords(const ParamPairs& found, SampledCurve& a, SampledCurve& b, const SearchFrame& frame,
                    const RyGeTol& tol, double tolerance, IntersectionRecordList& list)
@@ -77,6 +101,8 @@ void AppendRecords(const ParamPairs& found, SampledCurve& a, SampledCurve& b, co
             }
             record.codeThis = CompareTangentsAtPoints(b.at.record, a.at.record, frame.normal, tol);
             record.codeOther = CompareTangentsAtPoints(a.at.record, b.at.record, frame.normal, tol);
+            const double bend = (CurvatureAt(a.at.record) - CurvatureAt(b.at.record)).length();
+            if (HasContact(list, record, bend, tol.pointTol)) continue;
         }
         list.append(record);
     }

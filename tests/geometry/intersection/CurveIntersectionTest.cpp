@@ -251,6 +251,48 @@ TEST(CurveIntersection, EveryClassOfCurves)
     }
 }
 
+TEST(CurveIntersection, AtSurveyCoordinatesAsAtTheOrigin)
+{
+    // Curves in a tilted plane, and a circle that touches the first one on its outer side.
+    const RyGeVector3d x = RyGeVector3d{2, 1, 2}.normalized(), y = RyGeVector3d{-2, 2, 1}.normalized();
+    const RyGeVector3d normal = x.crossProduct(y);
+    std::mt19937 engine(8);
+    std::uniform_real_distribution<double> coordinate(-1.0, 1.0);
+    for (int i = 0; i < 30; ++i) {
+        std::vector<RyGePoint3d> first, second;
+        for (std::vector<RyGePoint3d>* points : {&first, &second}) {
+            for (int k = 0; k < 6; ++k)
+                points->push_back(RyGeOrigin3d + coordinate(engine) * x + coordinate(engine) * y);
+        }
+        std::vector<int> codes[2];
+        for (const bool isFar : {false, true}) {
+            RyGeImpNurbCurve3d a = Spline(first), b = Spline(second);
+            if (isFar) {
+                a.translateBy({500000.1, 5200000.3, 300.7});
+                b.translateBy({500000.1, 5200000.3, 300.7});
+            }
+            IntersectionRecordList list;
+            a.getIntersectionsWithCurve(b, normal, list);
+            for (int k = 0; k < list.recordCount(); ++k)
+                codes[isFar].push_back(list.getRecord(k).codeThis);
+
+            RyGeVector3d derivatives[2];
+            const RyGePoint3d touched = a.evalPointAndDerivs(1.3, derivatives);
+            const RyGeVector3d along = derivatives[0].normalized();
+            RyGeVector3d outwards = normal.crossProduct(along);
+            if (outwards.dotProduct(derivatives[1]) > 0.0) outwards = -outwards;
+            constexpr double radius = 0.2;
+            const RyGeImpEllipArc3d circle(touched + radius * outwards, along, outwards, radius, radius);
+            a.getIntersectionsWithCurve(circle, normal, list);
+            int contacts = 0;
+            for (int k = 0; k < list.recordCount(); ++k)
+                contacts += list.getRecord(k).point.distanceTo(touched) < 0.001;
+            EXPECT_EQ(contacts, 1) << i << (isFar ? " far" : "");
+        }
+        EXPECT_EQ(codes[0], codes[1]) << i;
+    }
+}
+
 TEST(CurveIntersection, WhereAClosedCurveClosesIsOnePlace)
 {
     constexpr double turn = 2 * std::numbers::pi;
