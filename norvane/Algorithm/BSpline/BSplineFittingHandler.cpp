@@ -8,6 +8,8 @@
 
 #include "norvane/Algorithm/BSpline/ClassifyGrids.h"
 #include "norvane/Algorithm/BSpline/ControlPointAdaptation.h"
+#include "norvane/Algorithm/BSpline/CurveKnots.h"
+#include "norvane/Algorithm/BSpline/KnotVectors.h"
 #include "norvane/Algorithm/BSpline/LeastSquaresCurve.h"
 #include "norvane/Algorithm/BSpline/PointsOrdering.h"
 #include "norvane/Algorithm/BSpline/Strokes.h"
@@ -31,6 +33,23 @@ namespace {
 int Wider(int neighbourCount)
 {
     return neighbourCount + std::max(neighbourCount / 2, 1);
+}
+
+/// Cuts off what runs on beyond the last points at either end, where nothing holds the curve.
+void EndAtPoints(RefinedCurve& refined)
+{
+    constexpr double smallestCut = 1e-5;
+    BSplineCurve2d& curve = refined.curve;
+    if (curve.periodic) return;
+    const double start = curve.startParam(), end = curve.endParam();
+    const auto [first, last] = std::ranges::minmax(refined.footParams);
+    if (first - start < smallestCut && end - last < smallestCut) return;
+    const std::optional<BSplineCurve2d> part = BSplineAux::SplineCurveExtract(curve, first, last);
+    if (!part) return;
+    curve = *part;
+    curve.knots = BSplineAux::SplineKnotMapped(curve.knots, curve.startParam(), curve.endParam(), start, end);
+    for (double& param : refined.footParams)
+        param = std::lerp(start, end, (param - first) / (last - first));
 }
 
 }  // namespace
@@ -172,6 +191,7 @@ BSplineAux::RefinementLimits BSplineFittingHandler::limitsFor(const SplineOption
 ErrorCode BSplineFittingHandler::keep(std::optional<RefinedCurve> refined, const Progress& progress)
 {
     if (progress.isCancelled()) refined.reset();
+    if (refined) EndAtPoints(*refined);
     refined_ = std::move(refined);
     if (refined_) return ErrorCode::Success;
     return progress.isCancelled() ? ErrorCode::Cancelled : ErrorCode::Failed;
@@ -196,7 +216,7 @@ ErrorCode BSplineFittingHandler::CPA_SDMFitting(const SplineOption& option, Prog
 /// Whether the curve ends where its points do. With too few control points it may run on beyond them.
 bool BSplineFittingHandler::endsAtPoints() const
 {
-    constexpr double mostSteps = 1.0;
+    constexpr double mostSteps = 3.0;
     if (closedCurve_) return true;
     double length = 0.0;
     for (std::size_t i = 1; i < orderedPoints_.size(); ++i)
