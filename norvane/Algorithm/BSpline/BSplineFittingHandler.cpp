@@ -29,6 +29,8 @@ using Norvane::Ko::SplineOption;
 
 namespace {
 
+constexpr int fewestControlPoints = 5;
+
 /// The next larger number of neighbours to try.
 int Wider(int neighbourCount)
 {
@@ -85,7 +87,7 @@ ErrorCode BSplineFittingHandler::BSplineFitting(const std::vector<RyGePoint2d>& 
 ErrorCode BSplineFittingHandler::LSBSplineFitting(const std::vector<RyGePoint2d>& points, int gridCoefficient,
                                                   Progress& progress)
 {
-    constexpr int fewestControlPoints = 5, fewestToThin = 8;
+    constexpr int fewestToThin = 8;
     const ProgressTicker completion(progress, 1);
     initCurve_.reset();
     refined_.reset();
@@ -132,7 +134,8 @@ bool BSplineFittingHandler::orderAlongTree(const std::vector<RyGePoint2d>& point
     const double gap = widestGap * 2.0 / (gridCoefficient + 1) * reach;
     for (int count = gridCoefficient; count <= widerBands * gridCoefficient && reach > 0.0;) {
         const double step = 2.0 * reach;
-        if (std::optional<CurveOrder> order = OrderAlongTree(points, step, std::max(gap, 2.0 * step))) {
+        std::optional<CurveOrder> order = OrderAlongTree(points, step, std::max(gap, 2.0 * step));
+        if (order && order->points.size() >= fewestControlPoints) {
             orderedPoints_ = std::move(order->points);
             closedCurve_ = order->closed;
             return true;
@@ -143,7 +146,7 @@ bool BSplineFittingHandler::orderAlongTree(const std::vector<RyGePoint2d>& point
     return false;
 }
 
-/// For curves that cross themselves. Wider cells reach across gaps.
+/// For curves that cross themselves, and for the shortest ones. Wider cells reach across gaps.
 bool BSplineFittingHandler::orderAlongGrid(const std::vector<RyGePoint2d>& points, int gridCoefficient,
                                            int widestGap)
 {

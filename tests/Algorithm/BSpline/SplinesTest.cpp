@@ -224,6 +224,18 @@ TEST(ExtractSpline, WallsReachTheirFarEnd)
     }
 }
 
+TEST(ExtractSpline, FewPoints)
+{
+    for (const int count : {35, 40, 45, 60}) {
+        BSpline curve;
+        const std::vector<Point2d> points = Scatter(count, 0.0, [count](double t) {
+            return Point2d{0.1 * count * t, 0.3 * std::sin(0.1 * count * t)};
+        });
+        ASSERT_EQ(ExtractSpline(points, defaultSplineOption(), curve, nullptr), ErrorCode::Success) << count;
+        EXPECT_LT(LargestDistance(points, Trace(curve)), 0.05) << count;
+    }
+}
+
 TEST(ExtractSpline, InSpace)
 {
     std::vector<Point3d> points;
