@@ -30,7 +30,8 @@ struct SplineOption {
     /// Not read: the tolerances follow from the point spacing.
     double errorTolerance = 1e-6;
     double changeTolerance = 1e-7;
-    /// How much a bend of the curve counts against its distance from the points.
+    /// How much a bend of the curve counts against its distance from the points: on a long curve as much as
+    /// on a short one.
     double fairingWeight = 1e-6;
     bool reservedFlag3 = true;
 };

@@ -193,7 +193,7 @@ std::optional<CurveOrder> OrderAlongTree(const Points& points, double step, doub
         AppendWithSteps(cluster.memberNearestToMiddle(), 2.0 * step, order.points);
     }
     // The tree leaves out the widest gap of a closed curve. At random places it is rarely twice the next one.
-    order.closed = GapBetween(clusters[way.front()], clusters[way.back()]) <= 2.0 * widest;
+    order.closed = way.size() > 2 && GapBetween(clusters[way.front()], clusters[way.back()]) <= 2.0 * widest;
     SetDirection(order);
     return order;
 }
