@@ -5,7 +5,8 @@ namespace Norvane::Ko::defaults {
 
 /// Degrees between directions that count as one.
 inline constexpr double angleTolerance = 10.0;
-/// Distance of a point to its surface, as a multiple of the mean point spacing.
+/// Distance of a point to its surface, as a multiple of the mean point spacing: see
+/// `PCDataHandle::getDensity`.
 inline constexpr double distanceFactor = 2.0;
 /// Whether surfaces of fewer points than `minSizePercent` are left out.
 inline constexpr bool filterSmall = true;

@@ -43,7 +43,8 @@ public:
     Point3d getMinPoint() const;
     Point3d getMaxPoint() const;
     /// Mean distance of a point to its `k` nearest points, itself among them, estimated from `samples`
-    /// points.
+    /// points. What options call the mean point spacing is this for a `k` of 5 with buildings, terrain and
+    /// picked surfaces, of 6 with `DetectCylinders`, and of 10 with planes, sections and roads.
     double getDensity(std::size_t samples, std::size_t k) const;
 
     /// The data point nearest to `q` among those that don't coincide with it; (-1, -1, -1) when there is

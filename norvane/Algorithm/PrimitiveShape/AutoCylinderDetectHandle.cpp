@@ -9,6 +9,7 @@
 #include "norvane/Algorithm/PrimitiveShape/CylinderFitting.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderSums.h"
+#include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/fitting/ArcRange.h"
@@ -142,7 +143,7 @@ bool AutoCylinderDetectHandle::findSeed(PCIndexGrid& cell, CylinderCandidate& se
         all.append(static_cast<std::size_t>(i), ToRyGePoint3d(points_[i]), ToRyGeVector3d(normals_[i]));
     }
     PCDataDefault data(std::move(hostPoints));
-    const double spacing = std::max(data.getDensity(count, 6), leastSpacing_);
+    const double spacing = std::max(MeanSpacing(data, SpacingBy::six, count), leastSpacing_);
 
     std::vector<std::size_t> neighbours, inliers, best;
     std::vector<bool> tried(count, false);
@@ -341,7 +342,7 @@ ErrorCode DetectAllCylinders(PCDataBase& data, const AutoCylinderOption& option,
                              std::vector<CylinderCandidate>& found, Progress& progress)
 {
     if (!data.hasNormals()) return ErrorCode::InvalidInput;
-    const double spacing = data.getDensity(1000, 6);
+    const double spacing = MeanSpacing(data, SpacingBy::six);
     if (!(spacing > 0.0 && std::isfinite(spacing))) return ErrorCode::InvalidInput;
     return AutoCylinderDetectHandle(data, option, spacing).detectAll(found, progress);
 }

@@ -4,6 +4,7 @@
 #include <numbers>
 #include <numeric>
 
+#include "norvane/core/data/MeanSpacing.h"
 #include "norvane/platform/RuntimeRandom.h"
 
 using namespace Norvane::Ko::detail;
@@ -12,9 +13,9 @@ using Norvane::Ko::ProgressTicker;
 
 float Norvane::Ko::detail::DistanceTolerance(PCDataBase& data, const QuadricOption& option)
 {
-    constexpr std::size_t samples = 100, neighbours = 5;
+    constexpr std::size_t samples = 100;
     return static_cast<float>(
-        std::max(option.distanceFactor * data.getDensity(samples, neighbours), ReachOfNoise(data)));
+        std::max(option.distanceFactor * MeanSpacing(data, SpacingBy::five, samples), ReachOfNoise(data)));
 }
 
 Norvane::Ko::ErrorCode QuadricSurfacePropagate::Propagate(PCDataBase* data, std::size_t seed,

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/PointAccess.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
 
@@ -89,7 +90,7 @@ ErrorCode RotateCloudToUp(PCDataBase& data, const RyGeVector3d& up, LevelledClou
 double SpacingInBuilding(PCDataBase* data, std::size_t samples)
 {
     if (data == nullptr || data->size() < 2) return 0.0;
-    const double spacing = data->getDensity(samples, 5);
+    const double spacing = MeanSpacing(*data, SpacingBy::five, samples);
     return std::isfinite(spacing) ? spacing : 0.0;
 }
 

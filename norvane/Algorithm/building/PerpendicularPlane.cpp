@@ -1,6 +1,7 @@
 #include "norvane/Algorithm/plane/AutoPlaneDetectHandle.h"
 #include "norvane/Algorithm/plane/PlaneBoundary.h"
 #include "norvane/api/Buildings.h"
+#include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/operations/RequestFrame.h"
 
@@ -45,7 +46,7 @@ ErrorCode GrowPlane(PCDataHandle& handle, const ExtendPerpendicularPlaneOption& 
     if (code != ErrorCode::Success) return code;
     PCDataBase* data = frame.prepare(points, 0.3);
     if (data == nullptr) return frame.codeWithoutData();
-    grown.spacing = data->getDensity(1000, 10);
+    grown.spacing = MeanSpacing(*data, SpacingBy::ten);
 
     Progress growing(frame.progress(), 0.3);
     return AutoPlaneDetectHandle::ExtendOnePlane(*data, option.plane, ToRyGePoint3d(option.slice.point),

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/PointAccess.h"
 #include "norvane/core/data/PointRecords.h"
 #include "norvane/core/neighbours/KNNProducer.h"
@@ -59,7 +60,7 @@ Range UsualHeights(const std::vector<float>& heights)
 class Columns {
 public:
     explicit Columns(PCDataBase& data)
-        : index_(PlanOf(data)), spacing_(data.getDensity(1000, 5)), radius_(2.1 * spacing_)
+        : index_(PlanOf(data)), spacing_(MeanSpacing(data, SpacingBy::five)), radius_(2.1 * spacing_)
     {
     }
 

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "norvane/Algorithm/lidar/TerrainPatches.h"
+#include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/fitting/Centroid.h"
@@ -98,16 +99,16 @@ std::vector<RyGePoint3d> TurnToMainDirection(const std::vector<RyGePoint3d>& poi
 }
 
 /// Strays are so far from all others that a few would double it.
-double MeanSpacing(PCDataBase& data, const std::vector<Point3d>& points,
-                   const std::vector<StrayBelow>& strays)
+double SpacingOfGround(PCDataBase& data, const std::vector<Point3d>& points,
+                       const std::vector<StrayBelow>& strays)
 {
-    constexpr std::size_t samples = 1000, neighbours = 5;
-    if (strays.empty()) return data.getDensity(samples, neighbours);
+    if (strays.empty()) return MeanSpacing(data, SpacingBy::five);
     std::vector<Point3d> others;
     others.reserve(points.size());
     for (const std::uint32_t i : PointsWithout(strays, points.size()))
         others.push_back(points[i]);
-    return PCDataDefault(std::move(others)).getDensity(samples, neighbours);
+    PCDataDefault ground(std::move(others));
+    return MeanSpacing(ground, SpacingBy::five);
 }
 
 }  // namespace
@@ -121,7 +122,7 @@ ErrorCode ReadTerrainScan(PCDataHandle& handle, const TerrainExtractOption& opti
     const std::vector<Point3d>& points = data->getPoints();
     scan.points = ToRyGePoint3dVector(points);
     scan.strays = FindStraysBelow(scan.points, progress);
-    scan.spacing = MeanSpacing(*data, points, scan.strays);
+    scan.spacing = SpacingOfGround(*data, points, scan.strays);
     if (!IsSize(scan.spacing)) return ErrorCode::Failed;
     scan.scale = {option.cellFactor * scan.spacing, option.slopeAngle};
     if (!IsSize(scan.scale.cellLength) || !IsSize(scan.scale.stripWidth())) return ErrorCode::InvalidInput;

@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "norvane/Algorithm/plane/CellSamples.h"
+#include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/PointAccess.h"
 #include "norvane/core/fitting/PlaneSums.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
@@ -80,7 +81,7 @@ PlaneGrower::PlaneGrower(PCDataBase& data, const AutoPlaneOption& option, bool u
       points_(data),
       useNormals_(useNormals),
       distance_(option.useAbsoluteDistance ? option.absoluteDistance
-                                           : data.getDensity(1000, 10) * option.distanceFactor),
+                                           : MeanSpacing(data, SpacingBy::ten) * option.distanceFactor),
       cosine_(std::cos(option.angleTolerance * std::numbers::pi / 180.0)),
       minVoxelPoints_(static_cast<std::size_t>(std::max(option.minVoxelPoints, 1)))
 {

@@ -4,6 +4,7 @@
 #include "norvane/Algorithm/plane/AutoPlaneDetectHandle.h"
 
 #include "norvane/Algorithm/plane/PlaneBoundary.h"
+#include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/PointAccess.h"
 #include "norvane/core/operations/RequestFrame.h"
 
@@ -73,7 +74,7 @@ ErrorCode DetectPlanes(PCDataHandle& handle, const PlaneDetectOption& option, Pl
     if (planes.empty()) return ErrorCode::Failed;
     if (option.computeBoundary) {
         frame.progress().createSubProgress(1.0 - detectionShare, stage);
-        if (ExtractPlaneBoundaries(planes, data->getDensity(1000, 6), option.boundaryMode, stage) ==
+        if (ExtractPlaneBoundaries(planes, MeanSpacing(*data, SpacingBy::six), option.boundaryMode, stage) ==
             ErrorCode::Cancelled)
             return ErrorCode::Cancelled;
     }

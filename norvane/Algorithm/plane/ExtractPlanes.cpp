@@ -7,6 +7,7 @@
 #include "norvane/Algorithm/plane/PlaneBoundary.h"
 #include "norvane/Algorithm/plane/PlaneIntersectionLines.h"
 #include "norvane/core/data/DataBounds.h"
+#include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/operations/RequestFrame.h"
 
@@ -107,7 +108,7 @@ ErrorCode ExtractAllPlanes(PCDataBase& data, const AutoPlaneOption& option, Plan
 {
     constexpr std::size_t fewestPoints = 10;
     if (data.size() < fewestPoints) return ErrorCode::InvalidInput;
-    const double spacing = data.getDensity(data.size() / 50, 10);
+    const double spacing = MeanSpacing(data, SpacingBy::ten, data.size() / 50);
     if (!(spacing > 0.0)) return ErrorCode::InvalidInput;
     const double distance = spacing * option.distanceFactor;
     if (progress.isCancelled()) return ErrorCode::Cancelled;
@@ -172,7 +173,7 @@ ErrorCode ExtractContiguousPlane(PCDataHandle& handle, Point3d point, const Plan
     const std::size_t nearest = data->getNearestPointIndex(point);
     if (nearest >= data->size()) return ErrorCode::InvalidInput;
 
-    const double spacing = data->getDensity(100, 10);
+    const double spacing = MeanSpacing(*data, SpacingBy::ten, 100);
     const AutoExtractPlaneHelper extractor = ExtractorFor(
         option.angleTolerance, spacing * option.planarityFactor, spacing * option.distanceFactor);
     PlaneInfo plane;

@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/numeric/LinesInSpace.h"
@@ -145,7 +146,8 @@ double EstimatePointSpacing(const std::vector<PlaneInfo>& planes)
     std::vector<Point3d> points;
     for (const PlaneInfo& plane : planes)
         std::ranges::transform(plane.points, std::back_inserter(points), ToPoint3d);
-    return PCDataDefault(std::move(points)).getDensity(100, 10);
+    PCDataDefault data(std::move(points));
+    return MeanSpacing(data, SpacingBy::ten, 100);
 }
 
 ErrorCode ComputePlaneIntersectionLines(const std::vector<PlaneInfo>& planes,

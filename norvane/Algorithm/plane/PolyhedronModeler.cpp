@@ -3,6 +3,7 @@
 #include "norvane/Algorithm/plane/AutoPlaneDetectHandle.h"
 #include "norvane/Algorithm/plane/PlaneBoundary.h"
 #include "norvane/Algorithm/plane/PlaneIntersectionLines.h"
+#include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/operations/RequestFrame.h"
@@ -44,7 +45,8 @@ ErrorCode PolyhedronModeler::PolyhedronRecon(PCDataBase* data, std::vector<Plane
     }
     if (!option.computeBoundary) return code;
     progress.createSubProgress(0.1, stage);
-    return ExtractPlaneBoundaries(planes, data->getDensity(1000, 10), option.boundaryMode, stage);
+    return ExtractPlaneBoundaries(planes, detail::MeanSpacing(*data, detail::SpacingBy::ten),
+                                  option.boundaryMode, stage);
 }
 
 namespace Norvane::Ko {

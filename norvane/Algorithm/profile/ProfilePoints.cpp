@@ -5,6 +5,7 @@
 #include <optional>
 #include <ranges>
 
+#include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/fitting/LineFit2d.h"
 #include "norvane/core/neighbours/KNNProducer.h"
@@ -19,7 +20,8 @@ double EstimatePointSpacing2d(const std::vector<RyGePoint2d>& points)
     lifted.reserve(points.size());
     for (const RyGePoint2d& p : points)
         lifted.push_back({p.x, p.y, 0.0});
-    return PCDataDefault(lifted).getDensity(100, 10);
+    PCDataDefault data(lifted);
+    return MeanSpacing(data, SpacingBy::ten, 100);
 }
 
 namespace {

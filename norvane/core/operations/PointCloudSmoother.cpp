@@ -4,6 +4,7 @@
 #include <cstddef>
 
 #include "norvane/api/PointDataOperations.h"
+#include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/neighbours/PointTree.h"
@@ -65,7 +66,7 @@ ErrorCode PointCloudSmoother::SmoothPointsBilateral(PCDataHandle& handle, std::v
     PCDataDefault* data = GetInMemoryPCData(handle);
     if (data == nullptr || GetPreparedPCData(handle, preparation) == nullptr) return ErrorCode::Failed;
 
-    const double spacing = data->getDensity(1000, 6);
+    const double spacing = detail::MeanSpacing(*data, detail::SpacingBy::six);
     // Near the scanner a point has thousands of neighbours. Visiting them in a tree takes a third of the time
     // that lists of them from the data would.
     const detail::PointTree tree(data->getPoints());
