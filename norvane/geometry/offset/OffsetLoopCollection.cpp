@@ -96,7 +96,8 @@ bool StaysAway(const RyGeImpCurve3d& curve, const RyGeInterval& range, const RyG
     // it only ends a loop beside it, for less.
     constexpr double density = 4.0;       // places tested for each distance
     constexpr double mostSteps = 1000.0;  // beside a tiny distance any curve is long
-    const double length = curve.length(range.lower, range.upper);
+    constexpr double roughly = 0.01;
+    const double length = curve.length(range.lower, range.upper, roughly);
     const double steps = std::clamp(std::ceil(density * length / distance), 1.0, mostSteps);
     for (double i = 0.5; i < steps; ++i) {
         const RyGePoint3d point = curve.evalPoint(std::lerp(range.lower, range.upper, i / steps));

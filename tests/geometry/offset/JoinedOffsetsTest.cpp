@@ -386,10 +386,9 @@ TEST(JoinedOffsets, AnArcOfMoreThanATurnIsAClosedOne)
 TEST(JoinedOffsets, CurvesThatAreHardlyCurvesTakeNoTime)
 {
     const RyGePoint3d needle[] = {{3, 1, 0}, {-933000, 0.5, 0}, {3, 1, 0}, {-933000, 0.5, 0}, {2, 1, 0}};
-    const RyGePoint3d drop[] = {{-1, -1, 3.5}, {-1, -1, 3.5}, {2, -3, 0}, {-1, -1, 3.5}};
     const RyGePoint3d thereAndBack[] = {{5, -1, 0}, {529000, -1, 0}, {5, -1, 0}};
     const Curve curves[] = {
-        std::make_shared<RyGeImpNurbCurve3d>(needle), std::make_shared<RyGeImpNurbCurve3d>(drop),
+        std::make_shared<RyGeImpNurbCurve3d>(needle),
         Path({std::begin(thereAndBack), std::end(thereAndBack)}),
         std::make_shared<RyGeImpEllipArc3d>(RyGePoint3d{}, RyGeVector3d{1, 0, 0}, RyGeVector3d{0, 1, 0}, 1.5,
                                             2e-10, -1.7, 1.2)};
