@@ -260,7 +260,11 @@ public:
             if (DirectionConesDisjoint(a.cone.opposite(), b.cone, tol_)) return;
         }
         if (settle(a, b)) return;
-        CurveSearchNode& halved = OpeningAngle(a) >= OpeningAngle(b) ? a : b;
+        // Between pieces that hardly bend the longer one decides how long they seem to touch.
+        const bool areStraight = OpeningAngle(a) < nearlyStraight && OpeningAngle(b) < nearlyStraight;
+        const bool halveA = areStraight ? a.bound.extentMeasure() >= b.bound.extentMeasure()
+                                        : OpeningAngle(a) >= OpeningAngle(b);
+        CurveSearchNode& halved = halveA ? a : b;
         if (!CanBeHalved(halved)) return;
         CurveSearchNode *lower = &halved.lowerHalf(), *upper = &halved.upperHalf();
         if (&halved == &a) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 #include <memory>
 #include <numbers>
@@ -187,6 +188,29 @@ TEST(CurveIntersection, AllCrossingsOfRandomSplinesAndNoneTwice)
         }
         EXPECT_GT(crossings, 100) << c.what;
         EXPECT_EQ(wrong, 0) << c.what;
+    }
+}
+
+TEST(CurveIntersection, ACurveThatStandsStillMeetsItself)
+{
+    std::mt19937 engine(11);
+    std::uniform_real_distribution<double> coordinate(-5.0, 5.0);
+    constexpr int count = 8;
+    for (int i = 0; i < 60; ++i) {
+        std::vector<RyGePoint3d> points;
+        for (int k = 0; k < count; ++k)
+            points.push_back({coordinate(engine), coordinate(engine), 0.0});
+        // Where control points coincide: at either end or inside.
+        const int still = std::array{0, 3, count - 2}[i % 3], degree = 2 + i / 30;
+        points[still + 1] = points[still];
+        const RyGeImpNurbCurve3d curve(degree, EvenKnots(count, degree), points);
+        const std::vector<RyGePoint3d> chords = Chords(curve);
+        const int crossings = CountCrossings(chords, chords, true);
+        IntersectionRecordList list;
+        curve.getIntersectionsWithCurve(curve, up, list);
+        EXPECT_EQ(list.recordCount(), crossings) << i;
+        curve.getSelfIntersections(curve.getInterval(), curve.getInterval(), up, list);
+        EXPECT_EQ(list.recordCount(), crossings) << i;
     }
 }
 
