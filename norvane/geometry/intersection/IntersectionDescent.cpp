@@ -84,6 +84,14 @@ double WidthOf(const CurveSearchNode& node)
     return node.range.upper - node.range.lower;
 }
 
+/// Whether a piece is so short that all of it can lie in the margin around the other one: cutting it up won't
+/// show whether they are apart.
+bool IsInMarginOf(const CurveSearchNode& piece, const CurveSearchNode& other)
+{
+    constexpr double margin = 0.01;  // as a part of the length
+    return piece.bound.extentMeasure() < margin * margin * other.bound.extentMeasure();
+}
+
 /// The search that both descents share.
 class Descent {
 public:
@@ -260,10 +268,7 @@ public:
             if (DirectionConesDisjoint(a.cone.opposite(), b.cone, tol_)) return;
         }
         if (settle(a, b)) return;
-        // Between pieces that hardly bend the longer one decides how long they seem to touch.
-        const bool areStraight = OpeningAngle(a) < nearlyStraight && OpeningAngle(b) < nearlyStraight;
-        const bool halveA = areStraight ? a.bound.extentMeasure() >= b.bound.extentMeasure()
-                                        : OpeningAngle(a) >= OpeningAngle(b);
+        const bool halveA = IsInMarginOf(b, a) || (!IsInMarginOf(a, b) && OpeningAngle(a) >= OpeningAngle(b));
         CurveSearchNode& halved = halveA ? a : b;
         if (!CanBeHalved(halved)) return;
         CurveSearchNode *lower = &halved.lowerHalf(), *upper = &halved.upperHalf();

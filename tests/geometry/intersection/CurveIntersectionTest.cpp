@@ -214,6 +214,59 @@ TEST(CurveIntersection, ACurveThatStandsStillMeetsItself)
     }
 }
 
+/// The chords of the offset of each stretch of a curve.
+std::vector<std::vector<RyGePoint3d>> ChordsBeside(const RyGeImpCurve3d& curve, double distance)
+{
+    std::vector<std::vector<RyGePoint3d>> chains;
+    const std::vector<double> ends = curve.getStretches();
+    for (std::size_t i = 1; i < ends.size(); ++i) {
+        chains.emplace_back();
+        constexpr int steps = 1000;
+        for (int k = 0; k < steps; ++k) {
+            RyGeVector3d tangent;
+            const RyGePoint3d p =
+                curve.evalPointAndDerivs(std::lerp(ends[i - 1], ends[i], (k + 0.5) / steps), {&tangent, 1});
+            chains.back().push_back(p + distance * up.crossProduct(tangent).normalized());
+        }
+    }
+    return chains;
+}
+
+TEST(CurveIntersection, TheOffsetOfACurveThatStandsStillMeetsItself)
+{
+    std::mt19937 engine(5);
+    std::uniform_real_distribution<double> coordinate(-5.0, 5.0);
+    constexpr int count = 7;
+    int crossings = 0;
+    for (int i = 0; i < 60; ++i) {
+        std::vector<RyGePoint3d> points;
+        for (int k = 0; k < count; ++k)
+            points.push_back({coordinate(engine), coordinate(engine), 0.0});
+        const int degree = 2 + i % 2, still = std::array{0, 3, count - 2}[i / 20];
+        points[still + 1] = points[still];
+        if (degree == 3 && still == 3) points[still - 1] = points[still];
+        const RyGeImpNurbCurve3d curve(degree, EvenKnots(count, degree), points);
+        constexpr double distance = 0.05;
+        const auto chains = ChordsBeside(curve, distance);
+        int expected = 0;
+        for (std::size_t a = 0; a < chains.size(); ++a) {
+            for (std::size_t b = a; b < chains.size(); ++b)
+                expected += CountCrossings(chains[a], chains[b], a == b);
+        }
+        IntersectionRecordList list;
+        curve.getOffsetSelfIntersections(distance, up, list);
+        EXPECT_EQ(list.recordCount(), expected) << i;
+        crossings += expected;
+    }
+    EXPECT_GT(crossings, 60);
+
+    // A spline may be nothing but corners, too.
+    const std::vector<RyGePoint3d> triangle = {{0, 0, 0}, {4, 0, 0}, {1, 3, 0}, {0, 0, 0}};
+    IntersectionRecordList list;
+    RyGeImpNurbCurve3d(1, EvenKnots(4, 1), triangle).getOffsetSelfIntersections(0.2, up, list);
+    EXPECT_EQ(list.recordCount(), 3);
+}
+
 TEST(CurveIntersection, EveryClassOfCurves)
 {
     struct Case {
