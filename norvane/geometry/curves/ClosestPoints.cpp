@@ -333,7 +333,7 @@ bool RyGeImpCurve3d::getPerpendicularFoot(const RyGePoint3d& point, double& para
     const std::vector<double> corners = getBreakParams(tol), ends = getStretches();
     const auto gapAt = [&corners](double end) {
         constexpr double besideCorner = 1e-10;
-        return std::find(corners.begin(), corners.end(), end) != corners.end() ? besideCorner : 0.0;
+        return std::binary_search(corners.begin(), corners.end(), end) ? besideCorner : 0.0;
     };
     std::vector<double> feet;
     for (std::size_t i = 1; i < ends.size(); ++i) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "norvane/geometry/curves/CurvePairs.h"
 #include "norvane/geometry/intersection/IntersectionDescent.h"
@@ -193,8 +194,10 @@ bool FindOffsetSelfIntersections(const RyGeImpCurve3d& curve, const RyGeInterval
     ParamPairs found = DescendCurveSelf(*samples, near.pointTol, paramTol);
 
     double period = 0.0;
-    constexpr double rounding = 1.1102230246251565e-15;
-    if (curve.isPeriodic(period, false) && std::abs(interval.upper - interval.lower - period) < rounding) {
+    // The ends of a whole turn are rounded, each on its own.
+    const double rounding = 4.0 * std::numeric_limits<double>::epsilon() *
+                            std::max(std::abs(interval.lower), std::abs(interval.upper));
+    if (curve.isPeriodic(period, false) && std::abs(interval.upper - interval.lower - period) <= rounding) {
         std::erase_if(found, [&interval](const auto& pair) {
             constexpr double nextToEnd = 1e-7;
             return std::abs(pair.first - interval.lower) < nextToEnd &&

@@ -167,7 +167,7 @@ struct BoundedParam {
     }
 };
 
-/// The same by looking for the least distance.
+/// Moves both parameters to where the curves are nearest to each other. Whether they meet there.
 bool MinimizeCurvePairDistance(CurveAt& a, CurveAt& b, int dimension, BoundedParam& s, BoundedParam& t,
                                double tol)
 {
