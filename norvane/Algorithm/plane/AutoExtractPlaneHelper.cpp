@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "norvane/Algorithm/plane/CellSamples.h"
+#include "norvane/Algorithm/plane/FlatSurface.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/numeric/RandomDraws.h"
 #include "norvane/core/progress/Progress.h"
@@ -74,6 +75,10 @@ ErrorCode AutoExtractPlaneHelper::ExtractPlane(PCDataBase& data, std::vector<Pla
                 if (refine &&
                     (growth.points.size() <= minPoints || !growth.plane.ExtractPlane(growth.points)))
                     continue;
+                if (!IsFlatSurface(growth.points)) {
+                    giveBack(growth);
+                    continue;
+                }
                 planes.push_back(ToPlaneInfo(growth.plane, std::move(growth.points)));
             }
         }
@@ -194,8 +199,22 @@ std::size_t AutoExtractPlaneHelper::takePoints(PCGrid& cell, Growth& growth) con
         growth.points.push_back(points[position]);
         positions.push_back(position);
     }
-    if (!positions.empty()) cell.RemoveAt(positions);
+    if (!positions.empty()) {
+        cell.RemoveAt(positions);
+        growth.sources.push_back({&cell, positions.size()});
+    }
     return positions.size();
+}
+
+/// Other planes may need the points, but no plane shall begin among them again.
+void AutoExtractPlaneHelper::giveBack(const Growth& growth)
+{
+    auto point = growth.points.begin();
+    for (const auto& [cell, count] : growth.sources) {
+        for (std::size_t i = 0; i < count; ++i)
+            cell->PushBack(*point++);
+        cell->SetFlag(partlyTaken);
+    }
 }
 
 }  // namespace Norvane::Ko

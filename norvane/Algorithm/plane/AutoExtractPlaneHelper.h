@@ -43,6 +43,12 @@ private:
         TangentPlane plane;
         std::vector<RyGePoint3d> points = {};
         std::size_t pointsSinceFit = 0;
+        /// Where the points come from, in their order.
+        struct Source {
+            PCGrid* cell;
+            std::size_t count;
+        };
+        std::vector<Source> sources = {};
     };
     enum class Accept { MostOfCell, Anything };
 
@@ -52,6 +58,8 @@ private:
     bool attachPoints(PCGrid& cell, Growth& growth) const;
     /// Moves the points of a cell that lie on the plane to it; answers how many.
     std::size_t takePoints(PCGrid& cell, Growth& growth) const;
+    /// Puts the points of a plane that is none back into their cells.
+    static void giveBack(const Growth& growth);
 
     double flatness_ = 0.0;
     double onPlane_ = 0.0;

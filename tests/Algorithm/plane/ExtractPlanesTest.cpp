@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <initializer_list>
 #include <limits>
 #include <random>
 
@@ -9,6 +10,7 @@
 #include "norvane/core/data/ValueConversions.h"
 #include "tests/support/Scenes.h"
 #include "tests/support/TestData.h"
+#include "tests/support/TripodScan.h"
 
 namespace Norvane::Ko {
 namespace {
@@ -77,6 +79,52 @@ TEST(ExtractPlanes, CornersAreTheSameInEveryUnit)
     ASSERT_EQ(corners[0].size(), corners[1].size());
     for (std::size_t i = 0; i < corners[0].size(); ++i)
         EXPECT_LT(ToRyGePoint3d(corners[0][i]).distanceTo(ToRyGePoint3d(corners[1][i])), 0.001);
+}
+
+/// A room with a cupboard and with pipes of this radius along the ceiling and upright, if any.
+template <class Scan>
+void AddRoom(Scan& scan, double pipeRadius)
+{
+    scan.addBox({0, 0, 0}, {6, 4, 3});
+    scan.addBox({4, 3.3, 0}, {5.2, 3.95, 2});
+    if (pipeRadius == 0.0) return;
+    scan.addCylinder({0.1, 0.3 + pipeRadius, 2.3}, {5.8, 0, 0}, pipeRadius);
+    scan.addCylinder({0.1, 1.1 + pipeRadius, 2.5}, {5.8, 0, 0}, pipeRadius);
+    scan.addCylinder({0.8, 2.6, 0}, {0, 0, 3}, pipeRadius);
+}
+
+/// Whether a point lies on one of the planes in which the room and its cupboard have their sides.
+bool IsOnSide(const Point3d& p)
+{
+    const auto isNear = [](double coordinate, std::initializer_list<double> sides) {
+        return std::ranges::any_of(sides, [&](double side) { return std::abs(coordinate - side) < 0.02; });
+    };
+    return isNear(p.x, {0, 4, 5.2, 6}) || isNear(p.y, {0, 3.3, 3.95, 4}) || isNear(p.z, {0, 2, 3});
+}
+
+TEST(ExtractPlanes, PipesAreNoPlanes)
+{
+    std::size_t fewest[2] = {10, 8};
+    for (const double radius : {0.0, 0.03, 0.08, 0.2}) {
+        Scene scene(0.04, 0.002);
+        AddRoom(scene, radius);
+        scene.shuffle();
+        TripodScan scan(0.002);
+        AddRoom(scan, radius);
+        scan.takeFrom({2.6, 1.9, 1.5}, 0.014);
+        for (const bool fromTripod : {false, true}) {
+            SCOPED_TRACE(testing::Message() << "radius " << radius << (fromTripod ? ", tripod" : ", even"));
+            TestData data(fromTripod ? scan.hostPoints() : scene.hostPoints());
+            AutoPlaneOption option = defaultAutoPlaneOption();
+            option.computeBoundary = false;
+            PlaneResult result;
+            ASSERT_EQ(AutoExtractPlane(data.handle, option, result, nullptr), ErrorCode::Success);
+            EXPECT_TRUE(std::ranges::all_of(result.planes, IsOnSide, &Plane::centre));
+            // The shadow of a pipe may part a wall.
+            EXPECT_GE(result.planes.size(), fewest[fromTripod]);
+            if (radius == 0.0) fewest[fromTripod] = result.planes.size();
+        }
+    }
 }
 
 TEST(ExtractPlanes, PickedPlane)

@@ -1,0 +1,156 @@
+#include "norvane/Algorithm/plane/FlatSurface.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstddef>
+#include <numbers>
+
+#include "norvane/core/fitting/CircleFit2d.h"
+#include "norvane/core/fitting/Scatter.h"
+#include "norvane/core/neighbours/KNNProducer.h"
+#include "norvane/core/numeric/MatrixRoutines.h"
+#include "norvane/core/numeric/RandomDraws.h"
+
+namespace Norvane::Ko::detail {
+
+namespace {
+
+constexpr double degree = std::numbers::pi / 180.0;
+
+/// How points spread about their centre: in three perpendicular directions, most along the first one.
+struct Spread {
+    RyGePoint3d centre;
+    std::array<RyGeVector3d, 3> directions;
+    std::array<double, 3> deviations;
+
+    explicit Spread(const std::vector<RyGePoint3d>& points)
+    {
+        const double count = static_cast<double>(points.size());
+        RyGeVector3d sum;
+        for (const RyGePoint3d& p : points)
+            sum += p - points.front();
+        centre = points.front() + 1.0 / count * sum;
+        Scatter scatter;
+        for (const RyGePoint3d& p : points)
+            scatter.add(p - centre);
+        std::array<double, 9> matrix = scatter.matrix();
+        double squares[3], columns[9];
+        SymmetricEigenDecompose(matrix.data(), 3, squares, columns,
+                                SpreadTolerance(scatter.xx + scatter.yy + scatter.zz));
+        std::array<std::size_t, 3> order = {0, 1, 2};
+        std::ranges::sort(order, std::ranges::greater(), [&](std::size_t k) { return squares[k]; });
+        for (std::size_t i = 0; i < 3; ++i) {
+            const std::size_t k = order[i];
+            directions[i] = {columns[k], columns[3 + k], columns[6 + k]};
+            deviations[i] = std::sqrt(std::max(squares[k], 0.0) / count);
+        }
+    }
+};
+
+double MedianOf(std::vector<double> values)
+{
+    const auto middle = values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2);
+    std::ranges::nth_element(values, middle);
+    return *middle;
+}
+
+/// Whether the normals around the points gather at that of the plane. Those of a bent surface spread evenly:
+/// then twice as many lie between one and three times an angle from it as within that angle; on a flat one
+/// it is less than half as many. Where noise hides the surface, nothing speaks against the plane.
+bool NormalsGather(const std::vector<RyGePoint3d>& points)
+{
+    constexpr std::size_t samples = 500, neighbours = 20;
+    // Thickness of a patch to its width, from which on its normal tells little.
+    constexpr double roughest = 0.33;
+    const double near = std::cos(10.0 * degree), far = std::cos(30.0 * degree);
+    const RyGeVector3d normal = Spread(points).directions[2];
+    const KNNProducer index(&points);
+    std::vector<Neighbour> found;
+    std::vector<RyGePoint3d> patch;
+    std::size_t along = 0, tilted = 0, rough = 0;
+    for (const std::uint32_t draw : FirstDraws<samples>()) {
+        index.findNearest(points[draw % points.size()], neighbours + 1, found);
+        patch.clear();
+        for (const Neighbour& neighbour : found)
+            patch.push_back(points[neighbour.index]);
+        const Spread around(patch);
+        const double cosine = std::abs(around.directions[2].dotProduct(normal));
+        rough += around.deviations[2] > roughest * around.deviations[1];
+        along += cosine >= near;
+        tilted += cosine < near && cosine >= far;
+    }
+    return along > 2 * tilted || 2 * rough > samples;
+}
+
+/// Points as seen along the direction in which they spread most; the second coordinate is that off the plane.
+std::vector<RyGePoint2d> CrossSection(std::vector<RyGePoint3d> points)
+{
+    constexpr int rounds = 4;
+    constexpr double widest = 3.0;
+    std::vector<RyGePoint2d> section;
+    for (int round = 0; round < rounds; ++round) {
+        const Spread spread(points);
+        std::vector<double> distances;
+        section.clear();
+        for (const RyGePoint3d& p : points) {
+            const RyGeVector3d d = p - spread.centre;
+            section.push_back({spread.directions[1].dotProduct(d), spread.directions[2].dotProduct(d)});
+            distances.push_back(section.back().asVector().length());
+        }
+        // Where the plane cuts a wall, a line of points leads away from the pipe.
+        const double limit = widest * MedianOf(distances);
+        std::size_t kept = 0;
+        for (std::size_t i = 0; i < points.size(); ++i) {
+            if (distances[i] <= limit) points[kept++] = points[i];
+        }
+        if (kept == points.size()) break;
+        points.resize(kept);
+    }
+    return section;
+}
+
+/// Whether most points lie clearly closer to a cylinder than to the plane, and reach around it far enough.
+bool FollowCylinder(const std::vector<RyGePoint3d>& points)
+{
+    constexpr std::size_t mostSamples = 2000;
+    constexpr int rounds = 4;
+    constexpr double clearly = 0.5, leastTurn = 5.0 * degree;
+    std::vector<RyGePoint3d> sample;
+    for (std::size_t i = 0; i < points.size(); i += 1 + points.size() / mostSamples)
+        sample.push_back(points[i]);
+    const std::vector<RyGePoint2d> section = CrossSection(std::move(sample));
+
+    std::vector<double> distances(section.size());
+    const auto usualDistance = [&](const auto& distanceOf) {
+        std::ranges::transform(section, distances.begin(), distanceOf);
+        return MedianOf(distances);
+    };
+    const double height = usualDistance(&RyGePoint2d::y);
+    const double offPlane = usualDistance([&](const RyGePoint2d& p) { return std::abs(p.y - height); });
+
+    std::vector<RyGePoint2d> near = section;
+    RyGePoint2d centre;
+    double radius = 0.0, offCylinder = 0.0;
+    for (int round = 0; round < rounds; ++round) {
+        if (!FitCircle2d(near, centre, radius)) return false;
+        offCylinder =
+            usualDistance([&](const RyGePoint2d& p) { return std::abs((p - centre).length() - radius); });
+        near.clear();
+        for (std::size_t i = 0; i < section.size(); ++i) {
+            if (distances[i] <= 2.0 * offCylinder) near.push_back(section[i]);
+        }
+    }
+    const double reach = usualDistance([&](const RyGePoint2d& p) { return std::abs(p.x - centre.x); });
+    return offCylinder < clearly * offPlane && reach > std::sin(leastTurn) * radius;
+}
+
+}  // namespace
+
+bool IsFlatSurface(const std::vector<RyGePoint3d>& points)
+{
+    constexpr std::size_t fewestPoints = 10;
+    return points.size() < fewestPoints || (NormalsGather(points) && !FollowCylinder(points));
+}
+
+}  // namespace Norvane::Ko::detail

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <vector>
+
+#include "norvane/geometry/kernel/Vectors.h"
+
+namespace Norvane::Ko::detail {
+
+/// Whether points near a plane are a flat surface, and not what the plane cuts out of a bent one: a strip
+/// along a pipe, say. Most of their surface then runs along the plane, and no cylinder fits them clearly
+/// better.
+bool IsFlatSurface(const std::vector<RyGePoint3d>& points);
+
+}  // namespace Norvane::Ko::detail
