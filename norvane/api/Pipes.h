@@ -82,7 +82,8 @@ NORVANE_API ErrorCode CorrectPipe(const Pipe& input, bool standard, Pipe& output
 /// 0 stands for an unknown diameter; InvalidInput also for what is negative or no number.
 NORVANE_API ErrorCode PipeDiametersCorrection(std::vector<double>& diameters, bool snap);
 
-/// Brings groups of pieces, each given by the middle and the direction of its axis, into one plane each.
+/// Brings groups of pieces, each given by the middle and the direction of its axis, into one plane each. Of
+/// two pieces that aren't parallel only the second moves, until its axis meets the first; none turns.
 /// `groups` holds n x n bits for n pieces: bit k n + c says whether piece k belongs to group c.
 NORVANE_API ErrorCode PipeCoPlanarCorrection(std::vector<Point3d>& points, std::vector<Vector3d>& directions,
                                              const std::vector<bool>& groups);

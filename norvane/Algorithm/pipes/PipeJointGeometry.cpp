@@ -36,6 +36,12 @@ bool AreInLine(const RyGeVector3d& a, const RyGeVector3d& b)
     return std::abs(a.dotProduct(b)) > cosOf30Degrees;
 }
 
+bool AreParallel(const RyGeVector3d& a, const RyGeVector3d& b)
+{
+    constexpr double cosOf5Degrees = 0.9961946980917455;
+    return std::abs(a.dotProduct(b)) > cosOf5Degrees;
+}
+
 RyGeVector3d CorrectJointAngle(const RyGeVector3d& reference, const RyGeVector3d& direction)
 {
     const double cosine = reference.dotProduct(direction);
@@ -48,7 +54,7 @@ RyGeVector3d CorrectJointAngle(const RyGeVector3d& reference, const RyGeVector3d
 void CorrectCoplanarPair(const PipeAxis& fixed, PipeAxis& moved)
 {
     const RyGeVector3d gap = moved.middle - fixed.middle;
-    if (AreInLine(fixed.direction, moved.direction)) {
+    if (AreParallel(fixed.direction, moved.direction)) {
         moved.middle -= gap - gap.dotProduct(fixed.direction) * fixed.direction;
     } else {
         const RyGeVector3d normal = fixed.direction.crossProduct(moved.direction).normalized();

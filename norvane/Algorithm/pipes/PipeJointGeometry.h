@@ -20,11 +20,15 @@ struct PipeAxis {
 /// Whether two unit directions are so close to parallel that a joint makes them parallel.
 bool AreInLine(const RyGeVector3d& a, const RyGeVector3d& b);
 
+/// Whether two unit directions differ by no more than the axes of short scanned pieces that are parallel. The
+/// common normal of such axes may point anywhere.
+bool AreParallel(const RyGeVector3d& a, const RyGeVector3d& b);
+
 /// `direction` turned to enclose 0, 45 or 90 degrees with `reference`, whichever is nearest. Both arguments
 /// have unit length, the result need not.
 RyGeVector3d CorrectJointAngle(const RyGeVector3d& reference, const RyGeVector3d& direction);
 
-/// Moves `moved` sideways, so that its line meets that of `fixed`. Pieces that are in line then share theirs.
+/// Moves `moved` sideways, so that its line meets that of `fixed`. Parallel pieces then share theirs.
 void CorrectCoplanarPair(const PipeAxis& fixed, PipeAxis& moved);
 
 /// Moves and turns pieces into one plane: the one through `anchor`, or else through the middle of them all,

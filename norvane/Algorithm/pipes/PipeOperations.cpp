@@ -73,7 +73,7 @@ ErrorCode PipeCoPlanarCorrection(std::vector<Point3d>& points, std::vector<Vecto
         for (std::size_t k = 0; k < count; ++k) {
             if (groups[k * count + group]) members.push_back(k);
         }
-        if (members.size() == 2 && !AreInLine(axes[members[0]].direction, axes[members[1]].direction)) {
+        if (members.size() == 2 && !AreParallel(axes[members[0]].direction, axes[members[1]].direction)) {
             CorrectCoplanarPair(axes[members[0]], axes[members[1]]);
         } else if (members.size() > 1) {
             // An earlier group may have placed the piece after which a later one is named: it stays.

@@ -421,17 +421,28 @@ TEST(PipeCoPlanarCorrection, BringsGroupsIntoTheirPlanes)
             EXPECT_NEAR(normal.dotProduct(ToRyGePoint3d(p) - ToRyGePoint3d(points[0])), 0.0, 1e-12);
     }
 
-    // Of two pieces that cross the second moves; two side by side are in one plane already.
+    // Of two pieces that cross the second moves, whatever the angle; two side by side are in one plane
+    // already.
     const std::vector<bool> bothInFirst = {true, false, true, false};
-    std::vector<Point3d> crossing = {{0, 0, 0}, {5, 5, 1}}, parallel = crossing;
-    std::vector<Vector3d> crossed = {{1, 0, 0}, {0, 3, 0}}, same = {{1, 0, 0}, {-1, 0, 0}};
-    EXPECT_EQ(PipeCoPlanarCorrection(crossing, crossed, bothInFirst), ErrorCode::Success);
-    EXPECT_EQ(crossing[0].z, 0.0);
-    ExpectPoint(ToRyGePoint3d(crossing[1]), {5, 5, 0});
+    for (const Vector3d& second : {Vector3d{0, 3, 0}, Vector3d{1, 0.5, 0}, Vector3d{-1, 0.1, 0}}) {
+        std::vector<Point3d> crossing = {{0, 0, 0}, {5, 5, 1}};
+        std::vector<Vector3d> crossed = {{1, 0, 0}, second};
+        EXPECT_EQ(PipeCoPlanarCorrection(crossing, crossed, bothInFirst), ErrorCode::Success);
+        ExpectPoint(ToRyGePoint3d(crossing[0]), {0, 0, 0});
+        ExpectPoint(ToRyGePoint3d(crossing[1]), {5, 5, 0});
+        EXPECT_NEAR((ToRyGeVector3d(crossed[0]) - RyGeVector3d{1, 0, 0}).length(), 0.0, 1e-12);
+        EXPECT_NEAR((ToRyGeVector3d(crossed[1]) - ToRyGeVector3d(second)).length(), 0.0, 1e-12);
+    }
+    std::vector<Point3d> parallel = {{0, 0, 0}, {5, 5, 1}};
+    std::vector<Vector3d> same = {{1, 0, 0}, {-1, 0, 0}};
     EXPECT_EQ(PipeCoPlanarCorrection(parallel, same, bothInFirst), ErrorCode::Success);
     ExpectPoint(ToRyGePoint3d(parallel[1]), {5, 5, 1});
+    // The legs of a U-turn, as measured, stay apart.
+    same[1] = {-1, 0.002, 0.01};
+    EXPECT_EQ(PipeCoPlanarCorrection(parallel, same, bothInFirst), ErrorCode::Success);
+    EXPECT_NEAR(parallel[1].y - parallel[0].y, 5.0, 0.1);
 
-    EXPECT_EQ(PipeCoPlanarCorrection(crossing, crossed, {true}), ErrorCode::InvalidInput);
+    EXPECT_EQ(PipeCoPlanarCorrection(parallel, same, {true}), ErrorCode::InvalidInput);
 }
 
 }  // namespace
