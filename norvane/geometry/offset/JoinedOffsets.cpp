@@ -257,6 +257,12 @@ void AppendJoinedOffsetOfClosedCurve(const RyGeImpCurve3d& curve, const OffsetRe
     if (borders.empty()) AppendJoinedOffset(curve, true, crossesItself, request, curves);
     for (const Curve& border : borders)
         AppendJoinedOffset(*border, true, false, request, curves);
+    // An area that is hardly larger than the tolerance may have got its outline on the wrong side.
+    if (!borders.empty()) {
+        std::erase_if(curves, [&](const Curve& joined) {
+            return ComesTooNear(*joined, curve, false, std::abs(request.distance), request.tol);
+        });
+    }
 }
 
 }  // namespace
