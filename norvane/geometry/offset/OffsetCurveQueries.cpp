@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numeric>
 
 #include "norvane/geometry/curves/CurvePairs.h"
@@ -271,8 +272,14 @@ std::vector<double> RyGeImpOffsetCurve3d::getStretchesOfBase() const
     for (double& end : ends)
         end = offset.paramOf(end);
     if (!offset.sameSense) std::ranges::reverse(ends);
-    ends.front() = interval_.lower;
-    ends.back() = interval_.upper;
+    // On the way to the base and back, an end of the interval may come to lie beside the knot that it was.
+    const double rounding = 4.0 * std::numeric_limits<double>::epsilon() *
+                            std::max(std::abs(interval_.lower), std::abs(interval_.upper));
+    std::erase_if(ends, [&](double end) {
+        return !(end - interval_.lower > rounding && interval_.upper - end > rounding);
+    });
+    ends.insert(ends.begin(), interval_.lower);
+    ends.push_back(interval_.upper);
     return ends;
 }
 

@@ -12,6 +12,7 @@
 #include "norvane/geometry/offset/OffsetCusps.h"
 #include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
 #include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
+#include "norvane/geometry/splines/RyGeImpPolyline3d.h"
 
 using namespace Norvane::Ko::detail;
 
@@ -298,6 +299,30 @@ TEST(OffsetCurve, DistancesOfALongCurve)
             EXPECT_NEAR(circle.distanceToCurve(offset), toCircle, 1e-4);
             EXPECT_NEAR(spline.distanceToCurve(offset), toSpline, 1e-4);
         }
+    }
+}
+
+TEST(OffsetCurve, AStretchIsOneStretch)
+{
+    // The longer way back to the base rounds the ends of a part.
+    std::mt19937 engine(4);
+    std::uniform_real_distribution<double> coordinate(-1.0, 1.0);
+    for (int i = 0; i < 50; ++i) {
+        std::vector<RyGePoint3d> points;
+        for (int k = 0; k < 6; ++k)
+            points.push_back({coordinate(engine), coordinate(engine), 0});
+        const RyGeImpPolyline3d line(points);
+        Offset offset(line, up, 0.01);
+        offset.reverseParam();
+        const std::vector<double> ends = offset.getStretches();
+        for (std::size_t k = 1; k < ends.size(); ++k) {
+            Offset part = offset;
+            part.setInterval({ends[k - 1], ends[k]});
+            EXPECT_EQ(part.getStretches().size(), 2u) << i;
+        }
+        Offset other(line, up, 0.3);
+        other.reverseParam();
+        EXPECT_LT(offset.distanceToCurve(other), 0.3) << i;
     }
 }
 
