@@ -36,7 +36,7 @@ BoundRecord BoxAround(const BoundRecord& a, const BoundRecord& b, double margin)
 }
 
 /// Finds the bound and the directions of a node. False when it holds nothing worth a search: a piece shorter
-/// than the tolerance, or one without finite coordinates.
+/// than the tolerance, or one whose coordinates are no numbers or too large to be squared.
 bool Prepare(SampledCurve& curve, CurveSearchNode& node, double tol)
 {
     constexpr int fewestSamples = 5, mostRefinements = 10;
@@ -63,7 +63,8 @@ bool Prepare(SampledCurve& curve, CurveSearchNode& node, double tol)
         node.monotone = BuildTangentCone(samples, dimension, node.first, node.last, node.cone);
         node.middle = samples.middleNode(node.first, node.last);
     }
-    return node.boundValid && node.bound.extentMeasure() >= tol * tol;
+    const double extent = node.bound.extentMeasure();
+    return node.boundValid && extent >= tol * tol && std::isfinite(extent);
 }
 
 /// How far the directions of a piece spread.

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cmath>
+#include <limits>
 #include <memory>
 #include <numbers>
 #include <random>
@@ -265,6 +266,20 @@ TEST(CurveIntersection, TheOffsetOfACurveThatStandsStillMeetsItself)
     IntersectionRecordList list;
     RyGeImpNurbCurve3d(1, EvenKnots(4, 1), triangle).getOffsetSelfIntersections(0.2, up, list);
     EXPECT_EQ(list.recordCount(), 3);
+}
+
+TEST(CurveIntersection, CoordinatesWithoutASquareMeetNothing)
+{
+    for (const double coordinate : {1e200, 1e300, std::numeric_limits<double>::infinity()}) {
+        const RyGeImpNurbCurve3d curve = Spline({{-0.3, 0.8, -0.8},
+                                                 {-0.4, 1.0, 0.7},
+                                                 {-0.7, coordinate, -0.7},
+                                                 {0.5, -0.8, 0.5},
+                                                 {0.8, -0.8, 0.5},
+                                                 {-0.9, 0.2, -0.7}});
+        IntersectionRecordList list;
+        EXPECT_FALSE(curve.getIntersectionsWithCurve(curve, up, list));
+    }
 }
 
 TEST(CurveIntersection, EveryClassOfCurves)
