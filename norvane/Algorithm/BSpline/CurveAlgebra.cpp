@@ -29,15 +29,14 @@ WeightedPoint Times(const WeightedPoint& a, const WeightedPoint& b)
     return {a.x * b.x, a.y * b.y, a.z * b.z, a.w * b.w};
 }
 
-/// Open, with the same coordinates and between the same ends. False when their ends lie apart.
+/// With the same coordinates, between the same ends, and open unless both are periodic. False when their ends
+/// lie apart.
 bool BringTogether(BSplineCurve2d& a, BSplineCurve2d& b)
 {
     constexpr double sameParam = 1e-6;
     if (!(std::abs(a.startParam() - b.startParam()) < sameParam &&
           std::abs(a.endParam() - b.endParam()) < sameParam))
         return false;
-    a = SplineCurveClamp(a);
-    b = SplineCurveClamp(b);
     SplineCurveMakeCompatible(a, b);
     b.knots = SplineKnotMapped(b.knots, b.startParam(), b.endParam(), a.startParam(), a.endParam());
     return true;
@@ -170,14 +169,28 @@ BSplineCurve2d Combined(BSplineCurve2d a, double sign, const BSplineCurve2d& b)
     return a;
 }
 
+bool HaveSameWeights(const BSplineCurve2d& a, const BSplineCurve2d& b)
+{
+    constexpr double rounding = 1e-12;
+    const auto isSameKnot = [&a](double s, double t) { return std::abs(s - t) <= a.knots.tolerance(); };
+    const auto hasSameWeight = [](const WeightedPoint& p, const WeightedPoint& q) {
+        return std::abs(p.w - q.w) <= rounding * std::abs(p.w);
+    };
+    return a.order == b.order && std::ranges::equal(a.knots, b.knots, isSameKnot) &&
+           std::ranges::equal(a.controlPoints, b.controlPoints, hasSameWeight);
+}
+
 std::optional<BSplineCurve2d> AddOrSubtract(BSplineCurve2d a, BSplineCurve2d b, double sign)
 {
     const int order = std::max(a.order, b.order);
     if (!BringTogether(a, b)) return std::nullopt;
-    if (a.rational) {
-        // Over a common denominator.
-        return Combined(ProductByBlossoms(a, WeightsOf(b)), sign, ProductByBlossoms(b, WeightsOf(a)));
+    const bool haveCommonDenominator = !a.rational || HaveSameWeights(a, b);
+    if (a.order != b.order || !haveCommonDenominator) {
+        a = SplineCurveClamp(a);
+        b = SplineCurveClamp(b);
     }
+    if (!haveCommonDenominator)
+        return Combined(ProductByBlossoms(a, WeightsOf(b)), sign, ProductByBlossoms(b, WeightsOf(a)));
     a = SplineCurveRaiseOrder(a, order);
     b = SplineCurveRaiseOrder(b, order);
     SplineCurveShareKnots(a, b);
@@ -215,7 +228,7 @@ void SetWeightsToOne(BSplineCurve2d& curve)
 std::optional<BSplineCurve2d> SplineCurveProduct(const BSplineCurve2d& a, const BSplineCurve2d& b,
                                                  ProductMethod method)
 {
-    BSplineCurve2d first = a, second = b;
+    BSplineCurve2d first = SplineCurveClamp(a), second = SplineCurveClamp(b);
     if (!BringTogether(first, second)) return std::nullopt;
     return method == ProductMethod::subdivision ? ProductBySubdivision(first, second)
                                                 : ProductByBlossoms(first, second);

@@ -25,6 +25,8 @@ NORVANE_API std::optional<BSplineCurve2d> SplineCurveProduct(const BSplineCurve2
 NORVANE_API std::optional<BSplineCurve2d> SplineCurveDotProduct(const BSplineCurve2d& a,
                                                                 const BSplineCurve2d& b);
 
+// Of two closed curves of one order these are closed, too, unless their weights differ.
+
 NORVANE_API std::optional<BSplineCurve2d> SplineCurveSum(const BSplineCurve2d& a, const BSplineCurve2d& b);
 NORVANE_API std::optional<BSplineCurve2d> SplineCurveDifference(const BSplineCurve2d& a,
                                                                 const BSplineCurve2d& b);

@@ -93,6 +93,39 @@ TEST(CurveAlgebra, AgreesWithTheSameOperationOnTheValues)
     }
 }
 
+TEST(CurveAlgebra, SumsOfCurvesWithTheSameWeightsKeepTheirForm)
+{
+    RandomCurves random;
+    int closed = 0;
+    for (int run = 0; run < 300; ++run) {
+        const BSplineCurve2d a = random.next();
+        BSplineCurve2d b = a;
+        for (WeightedPoint& p : b.controlPoints)
+            p.x = p.w - 2.0 * p.x;
+        SCOPED_TRACE(testing::Message() << "run " << run << ", order " << a.order);
+        const BSplineCurve2d sum = *SplineCurveSum(a, b);
+        EXPECT_EQ(sum.order, a.order);
+        EXPECT_EQ(sum.periodic, a.periodic);
+        EXPECT_EQ(sum.controlPointCount(), a.controlPointCount());
+        ExpectValues(sum, [&](double t) { return At(a, t) + At(b, t); });
+        closed += sum.periodic;
+    }
+    EXPECT_GT(closed, 50);
+
+    // Each with knots of its own.
+    for (const int count : {4, 5, 8}) {
+        BSplineCurve2d ring = {3, true, SplineKnotUniform(count, 3, true), {}}, other = ring;
+        for (int i = 0; i < count; ++i)
+            ring.controlPoints.push_back({std::cos(i), std::sin(2 * i), 0.0, 1.0});
+        other.knots = SplineKnotUniform(7, 3, true);
+        for (int i = 0; i < 7; ++i)
+            other.controlPoints.push_back({std::sin(3 * i), std::cos(i), 0.0, 1.0});
+        const BSplineCurve2d difference = *SplineCurveDifference(ring, other);
+        EXPECT_TRUE(difference.periodic);
+        ExpectValues(difference, [&](double t) { return At(ring, t) - At(other, t); });
+    }
+}
+
 TEST(CurveAlgebra, DerivativesAndIntegrals)
 {
     RandomCurves random;
