@@ -231,7 +231,7 @@ CurvePoint RyGeImpCompositeCurve3d::getClosestPointToPoint(const RyGePoint3d& po
 
 namespace {
 
-/// The plane of two lines that cross, or run side by side.
+/// The plane of two lines that cross; false when they have no point in common.
 bool SetPlaneThroughLines(RyGeImpPlanarEnt& plane, const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b,
                           const RyGeTol& tol)
 {
