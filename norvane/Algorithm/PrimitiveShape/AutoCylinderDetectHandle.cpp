@@ -55,6 +55,50 @@ bool Refit(CylinderCandidate& candidate, bool withRange = false)
     return true;
 }
 
+/// How many of the outermost points are strays beyond the end of a pipe, given the distances of all from the
+/// outermost, ascending along the axis. There the points suddenly get far sparser and stay so; towards an end
+/// far from the scanner they do so bit by bit, and behind a gap they are dense again.
+std::size_t CountStraysBeyondEnd(const std::vector<double>& distances)
+{
+    constexpr std::size_t few = 3, fewestToCompare = 30;
+    constexpr double farSparser = 10.0, mostStrays = 0.03;
+    for (auto n = static_cast<std::size_t>(mostStrays * static_cast<double>(distances.size())); n > 0; --n) {
+        const std::size_t compared = std::max(fewestToCompare, 2 * n);
+        if (n + compared >= distances.size()) continue;
+        const double step = (distances[n + compared] - distances[n]) / static_cast<double>(compared);
+        const auto areSparse = [&](std::size_t next) {
+            return distances[n] - distances[n - next] > farSparser * step * static_cast<double>(next);
+        };
+        if (areSparse(n) && areSparse(std::min(n, few))) return n;
+    }
+    return 0;
+}
+
+/// The candidate without stray points beyond its ends, which would make it too long.
+CylinderCandidate WithoutStraysBeyondEnds(const CylinderCandidate& candidate)
+{
+    const PrimitiveShapesNS::Cylinder& shape = candidate.shape;
+    std::vector<std::pair<double, std::size_t>> heights;
+    for (std::size_t i = 0; i < candidate.size(); ++i)
+        heights.emplace_back((candidate.points[i] - shape.axisPoint).dotProduct(shape.axis), i);
+    std::ranges::sort(heights);
+    const auto countStrays = [](const auto& fromEnd) {
+        std::vector<double> distances;
+        for (const auto& [height, i] : fromEnd)
+            distances.push_back(std::abs(height - fromEnd.front().first));
+        return CountStraysBeyondEnd(distances);
+    };
+    const std::size_t below = countStrays(heights);
+    std::ranges::reverse(heights);
+    const std::size_t above = countStrays(heights);
+
+    CylinderCandidate rest;
+    rest.shape = shape;
+    for (std::size_t k = above; k + below < heights.size(); ++k)
+        rest.append(candidate, heights[k].second);
+    return rest;
+}
+
 class AutoCylinderDetectHandle {
 public:
     AutoCylinderDetectHandle(PCDataBase& data, const AutoCylinderOption& option, double spacing)
@@ -288,6 +332,7 @@ bool AutoCylinderDetectHandle::verify(CylinderCandidate& candidate) const
     const double outliers = static_cast<double>(candidate.points.size() - kept.points.size());
     if (outliers / static_cast<double>(candidate.points.size()) >= option_.cylinderValue5) return false;
 
+    kept = WithoutStraysBeyondEnds(kept);
     Refit(kept, true);
     candidate.shape = kept.shape;
     return coveredTurn(kept) >= std::numbers::pi * option_.cylinderValue4 &&
@@ -333,7 +378,8 @@ void AutoCylinderDetectHandle::keep(CylinderCandidate candidate, std::vector<Cyl
     }
     for (std::size_t i = 0; i < candidate.size(); ++i)
         whole->append(candidate, i);
-    Refit(*whole, true);
+    CylinderCandidate joined = WithoutStraysBeyondEnds(*whole);
+    if (Refit(joined, true)) whole->shape = joined.shape;
 }
 
 }  // namespace

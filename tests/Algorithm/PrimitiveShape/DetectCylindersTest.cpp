@@ -98,6 +98,24 @@ TEST(DetectCylinders, UprightPipesSeenFromATripod)
     EXPECT_EQ(result.cylinders.size(), std::size(pipes));
 }
 
+TEST(DetectCylinders, EndsWhereThePipeDoesAmongStrayPoints)
+{
+    constexpr double length = 1.2;
+    for (unsigned seed = 1; seed <= 8; ++seed) {
+        SCOPED_TRACE(seed);
+        Scene scene(0.02, 0.001, seed);
+        scene.addCylinder({0.9, 0.5, 0.5}, {length, 0, 0}, 0.15);
+        scene.addClutter(scene.size(), {0, 0, 0}, {3, 1, 1});
+        TestData data(scene.hostPoints());
+        CylinderResult result;
+        ASSERT_EQ(DetectCylinders(data.handle, defaultAutoCylinderOption(), result, nullptr),
+                  ErrorCode::Success);
+        ASSERT_EQ(result.cylinders.size(), 1u);
+        EXPECT_NEAR(result.cylinders[0].length, length, 0.05);
+        EXPECT_NEAR(result.cylinders[0].axisPoint.x, 1.5, 0.05);
+    }
+}
+
 TEST(DetectCylinders, SameInEveryUnitAndPlace)
 {
     Scene scene(0.03, 0.002);
