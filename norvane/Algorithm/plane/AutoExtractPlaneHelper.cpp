@@ -186,7 +186,7 @@ bool AutoExtractPlaneHelper::attachPoints(PCGrid& cell, Growth& growth) const
         growth.pointsSinceFit = 0;
     }
     const bool isWhole = takenCount >= static_cast<std::size_t>(wholeCell * static_cast<double>(count));
-    cell.SetFlag(isWhole ? taken : cell.GetFlag() == 0 ? notFlat : partlyTaken);
+    cell.SetFlag(isWhole ? taken : takenCount == 0 ? notFlat : partlyTaken);
     return isWhole;
 }
 

@@ -8,6 +8,7 @@
 
 #include "norvane/api/Planes.h"
 #include "norvane/core/data/ValueConversions.h"
+#include "tests/support/House.h"
 #include "tests/support/Scenes.h"
 #include "tests/support/TestData.h"
 #include "tests/support/TripodScan.h"
@@ -125,6 +126,20 @@ TEST(ExtractPlanes, PipesAreNoPlanes)
             if (radius == 0.0) fewest[fromTripod] = result.planes.size();
         }
     }
+}
+
+TEST(ExtractPlanes, FacesOfAHouseInACoarseScan)
+{
+    const House house(0.08, 2, 3);
+    TestData data(house.scene().hostPoints());
+    AutoPlaneOption option = defaultAutoPlaneOption();
+    option.computeBoundary = false;
+    option.secondBoundaryFlag = true;
+    PlaneResult result;
+    ASSERT_EQ(AutoExtractPlane(data.handle, option, result, nullptr), ErrorCode::Success);
+    const std::vector<FoundFace> faces = CompareFaces(house, result.planes, 0.02);
+    // A face may share its cells with others; what one plane leaves there begins another.
+    EXPECT_GE(std::ranges::count_if(faces, [](const FoundFace& face) { return face.times > 0; }), 25);
 }
 
 TEST(ExtractPlanes, PickedPlane)
