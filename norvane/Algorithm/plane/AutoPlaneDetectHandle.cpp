@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "norvane/Algorithm/plane/CellSamples.h"
+#include "norvane/Algorithm/plane/FlatSurface.h"
 #include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/PointAccess.h"
 #include "norvane/core/fitting/PlaneSums.h"
@@ -262,7 +263,7 @@ ErrorCode AutoPlaneDetectHandle::DetectAll(PCDataBase& data, const AutoPlaneOpti
             GrowingPlane plane;
             if (cell.IsEmpty() || cell.IsFlag(taken | partlyTaken) || !grower.findSeed(cell, plane)) continue;
             if (grower.grow(place, plane, progress) == ErrorCode::Cancelled) return ErrorCode::Cancelled;
-            if (static_cast<double>(plane.points.size()) > minSize)
+            if (static_cast<double>(plane.points.size()) > minSize && DeterminePlane(plane.points))
                 planes.push_back(ToPlaneInfo(std::move(plane)));
         }
     }

@@ -153,4 +153,13 @@ bool IsFlatSurface(const std::vector<RyGePoint3d>& points)
     return points.size() < fewestPoints || (NormalsGather(points) && !FollowCylinder(points));
 }
 
+bool DeterminePlane(const std::vector<RyGePoint3d>& points)
+{
+    // Rounding spreads points of a line by far less, noise by as much in both directions across it.
+    constexpr double narrowest = 1e-6, clearly = 1.5;
+    if (points.empty()) return false;
+    const auto& [length, width, thickness] = Spread(points).deviations;
+    return width > narrowest * length && width > clearly * thickness;
+}
+
 }  // namespace Norvane::Ko::detail

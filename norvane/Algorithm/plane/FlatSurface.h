@@ -11,4 +11,8 @@ namespace Norvane::Ko::detail {
 /// better.
 bool IsFlatSurface(const std::vector<RyGePoint3d>& points);
 
+/// Whether points spread in two directions more than in the third. Those of a line or of a single place
+/// determine no plane.
+bool DeterminePlane(const std::vector<RyGePoint3d>& points);
+
 }  // namespace Norvane::Ko::detail

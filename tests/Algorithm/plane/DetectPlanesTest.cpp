@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <random>
 
 #include "norvane/Algorithm/plane/AutoPlaneDetectHandle.h"
 #include "norvane/api/Planes.h"
@@ -138,6 +139,33 @@ TEST(DetectPlanes, FlatClouds)
             ASSERT_EQ(DetectPlanes(data.handle, AllPlanes(), result, edges, nullptr), ErrorCode::Success);
             ASSERT_EQ(result.planes.size(), 1u);
             EXPECT_GE(result.planes[0].points.size(), scene.size() * 99 / 100);
+        }
+    }
+}
+
+TEST(DetectPlanes, NoPlaneThroughALineOrASinglePlace)
+{
+    const std::vector<RyGePoint3d> corners = {{0, 0, 0}, {500000, 5000000, 300}};
+    for (const RyGePoint3d& corner : corners) {
+        for (const double length : {0.0, 200.0}) {
+            for (const double noise : {0.0, 0.002}) {
+                SCOPED_TRACE(testing::Message() << "length " << length << ", noise " << noise);
+                std::mt19937 random(1);
+                std::normal_distribution<double> deviation;
+                std::vector<Point3d> points;
+                for (int i = 0; i < 20000; ++i) {
+                    const double along = length * i / 20000.0;
+                    points.push_back({corner.x + 0.6 * along + noise * deviation(random),
+                                      corner.y + 0.8 * along + noise * deviation(random),
+                                      corner.z + noise * deviation(random)});
+                }
+                TestData data(points);
+                PlaneDetectOption option = defaultPlaneDetectOption({0, 0, 1}, 0.01);
+                option.useDirection = false;
+                PlaneResult result;
+                std::vector<PlaneEdge> edges;
+                EXPECT_EQ(DetectPlanes(data.handle, option, result, edges, nullptr), ErrorCode::Failed);
+            }
         }
     }
 }
