@@ -19,8 +19,9 @@ struct HeightFieldRecord {
     PlaneFrame frame;
 };
 
-/// Fits the surface to `n` points around `centre` over the plane across `normal`, a unit vector; without one
-/// it is fitted first. All coefficients are 0 when the points don't determine the surface.
+/// Fits the surface to `n` points around `centre` over the plane across `normal`, a unit vector. Without one
+/// the plane is fitted first, and where the points surround a pipe, a ball or a thin wall, the far side is
+/// left out. All coefficients are 0 when the points don't determine the surface.
 void FitLocalHeightField(HeightFieldRecord& out, const RyGePoint3d& centre, const RyGePoint3d* points,
                          std::size_t n, const RyGeVector3d* normal);
 

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "norvane/api/Shapes.h"
+#include "tests/support/Scenes.h"
 #include "tests/support/TestData.h"
 
 namespace Norvane::Ko {
@@ -51,6 +52,55 @@ TEST(QuadricShapeExtract, TellsHowTheSurfaceBends)
         ASSERT_EQ(QuadricShapeExtract(data.handle, middle, 0.001, {}, type, nullptr, nullptr),
                   ErrorCode::Success);
         EXPECT_EQ(type, PrimitiveSurfaceType::Unknown) << "no other point is that near";
+    }
+}
+
+TEST(QuadricShapeExtract, FarSidesDontCount)
+{
+    constexpr double spacing = 0.01;
+    struct Case {
+        const char* what;
+        std::function<void(Scene&)> add;
+        PrimitiveSurfaceType type;
+    };
+    const auto pipe = [](double radius) {
+        return [radius](Scene& scene) { scene.addCylinder({0, 0, 0}, {0.3, 0.2, 0.8}, radius); };
+    };
+    const Case cases[] = {
+        {"thin pipe", pipe(0.03), PrimitiveSurfaceType::Cylindrical},
+        {"pipe", pipe(0.06), PrimitiveSurfaceType::Cylindrical},
+        {"pipe as wide as the neighbourhood", pipe(0.1), PrimitiveSurfaceType::Cylindrical},
+        {"wide pipe", pipe(0.2), PrimitiveSurfaceType::Cylindrical},
+        {"ball",
+         [](Scene& scene) {
+             scene.addSphere({0, 0, 0}, 0.07);
+         },
+         PrimitiveSurfaceType::Dome},
+        {"both sides of a wall",
+         [](Scene& scene) {
+             scene.addRectangle({0, 0, 0}, {1, 0, 0}, {0, 0, 0.9});
+             scene.addRectangle({0, 0.12, 0}, {1, 0, 0}, {0, 0, 0.9});
+         },
+         PrimitiveSurfaceType::Flat},
+    };
+    for (const auto& [what, add, expected] : cases) {
+        SCOPED_TRACE(what);
+        Scene scene(spacing, 0.001);
+        add(scene);
+        const std::vector<Point3d> points = scene.hostPoints();
+        TestData data(points);
+        int picks = 0, right = 0;
+        for (std::size_t i = 0; i < points.size(); i += 1 + points.size() / 100) {
+            // Away from the ends there is most to see of the far side.
+            if (expected != PrimitiveSurfaceType::Dome && std::abs(points[i].z - 0.42) > 0.15) continue;
+            PrimitiveSurfaceType type{};
+            ASSERT_EQ(QuadricShapeExtract(data.handle, points[i], 0.002, {}, type, nullptr, nullptr),
+                      ErrorCode::Success);
+            ++picks;
+            right += type == expected;
+        }
+        EXPECT_GT(picks, 15);
+        EXPECT_GE(right, 0.9 * picks);
     }
 }
 
