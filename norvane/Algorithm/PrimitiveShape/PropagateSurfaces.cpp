@@ -34,9 +34,10 @@ bool IsOfItsKind(const Primitive& surface, const SurfaceRegion& region)
 
 /// Fits `surface` to what lies on one surface of its kind with the point of the scan nearest to `seed`.
 ErrorCode PropagateSurface(RequestFrame& frame, PCDataHandle& handle, const Point3d& seed,
-                           const QuadricOption& option, Primitive& surface, bool orientNormals)
+                           const QuadricOption& option, Primitive& surface)
 {
-    PCDataBase* data = frame.prepare(handle, 0.4, orientNormals);
+    // No surface depends on the sides of the normals, which take longer to agree upon than a surface to grow.
+    PCDataBase* data = frame.prepare(handle, 0.4);
     if (data == nullptr) return ErrorCode::Failed;
     const std::size_t nearest = data->getNearestPointIndex(seed);
     if (nearest >= data->size()) return ErrorCode::Failed;
@@ -55,10 +56,10 @@ ErrorCode PropagateSurface(RequestFrame& frame, PCDataHandle& handle, const Poin
 
 template <class Surface, class Result>
 ErrorCode Propagate(const char* stage, PCDataHandle& data, const Point3d& seed, const QuadricOption& option,
-                    Surface surface, Result& result, IProgressCallback* callback, bool orientNormals = false)
+                    Surface surface, Result& result, IProgressCallback* callback)
 {
     RequestFrame frame(callback, stage);
-    const ErrorCode code = PropagateSurface(frame, data, seed, option, surface, orientNormals);
+    const ErrorCode code = PropagateSurface(frame, data, seed, option, surface);
     if (code == ErrorCode::Success) result = ToResult(surface.shape);
     return code;
 }
@@ -86,7 +87,7 @@ ErrorCode PropagateSphere(PCDataHandle& data, Point3d seed, const QuadricOption&
 ErrorCode PropagateTorus(PCDataHandle& data, Point3d seed, const QuadricOption& option, Torus& result,
                          IProgressCallback* callback)
 {
-    return Propagate("Torus propagating", data, seed, option, TorusPrimitive(), result, callback, true);
+    return Propagate("Torus propagating", data, seed, option, TorusPrimitive(), result, callback);
 }
 
 ErrorCode PropagatePlane(PCDataHandle& data, Point3d seed, const QuadricOption& option,
