@@ -1,3 +1,4 @@
+#include "norvane/geometry/arcs/ArcIntersections.h"
 #include "norvane/geometry/curves/ClosestPoints.h"
 #include "norvane/geometry/planes/PlaneIntersections.h"
 
@@ -50,6 +51,12 @@ PointPair RyGeImpPlanarEnt::getClosestPointsToCurve(const RyGeImpCurve3d& curve,
 {
     if (curve.isKindOf(EntityKind::linearEntity, false))
         return closestPointsToLine(static_cast<const RyGeImpLinearEnt3d&>(curve), tol);
+
+    if (curve.isKindOf(EntityKind::ellipticalArc, false)) {
+        const ArcCrossings crossings =
+            IntersectEllipArcPlane(static_cast<const RyGeImpEllipArc3d&>(curve), *this, tol);
+        if (crossings.count > 0) return {crossings.points[0], crossings.points[0]};
+    }
 
     const auto sides = getBoundaryCurves();
     const auto footOn = [&](const RyGePoint3d& point, const RyGeVector3d& velocity) -> MovingFoot {

@@ -6,6 +6,7 @@
 #include <random>
 
 #include "norvane/geometry/arcs/Arcs.h"
+#include "norvane/geometry/arcs/RyGeImpEllipArc3d.h"
 #include "norvane/geometry/kernel/PointEntities.h"
 #include "norvane/geometry/kernel/PointSetStatistics.h"
 #include "norvane/geometry/lines/Lines.h"
@@ -238,6 +239,20 @@ TEST(Planes, ClosestPairsAgreeWithSteppingBackAndForth)
     RyGePlane strip;
     strip.setUVIntervals({RyGeInterval(0.0, 1.0), RyGeInterval()});
     EXPECT_EQ(strip.distanceToSurface(RyGePlane(1, 0, 0, -0.5)), 0.0);
+}
+
+TEST(Planes, AnArcThatReachesThroughMeetsThePlane)
+{
+    // A little of the arc, near its end, lies behind the plane.
+    const RyGeVector3d a = {-0.88547063110081647, -0.46469534262559808, 0.0};
+    const RyGeVector3d b = {0.21458894675781032, -0.40889630836259394, 0.88699232969446584};
+    const RyGeImpEllipArc3d arc({-0.81799600144819062, 0.054509575997751636, -0.038513147067528841}, a, b,
+                                0.82378331549531936, 0.94494330748408395, 0.44774191564659371,
+                                6.183260705993038);
+    const RyGePlane plane(RyGePoint3d{-0.11076872988856312, 0.70055932567278201, -0.8623261325379824},
+                          RyGeVector3d{0.015791637410931859, -0.020309457818486441, -0.99966902028171345});
+    EXPECT_LT(plane.distanceToCurve(arc), 1e-12);
+    EXPECT_LT(arc.distanceToSurface(plane), 1e-12);
 }
 
 TEST(Planes, CoplanarityFarFromTheOrigin)
