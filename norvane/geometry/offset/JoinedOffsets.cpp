@@ -42,6 +42,7 @@ void AppendOffset(RyGeImpCompositeCurve3d& outline, const RyGeImpCurve3d& offset
     const int first = outline.componentCount();
     const double start = outline.breakAt(first);
     outline.append(offset);
+    if (outline.componentCount() == first) return;  // it has no length, or one that is no number
     const bool isComposite = offset.isKindOf(EntityKind::compositeCurve, false);
     const auto paramOf = [&](double t) {
         return isComposite ? start + t - offset.getInterval().lower : outline.paramAt(first, t);

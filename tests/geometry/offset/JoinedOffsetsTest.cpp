@@ -447,6 +447,12 @@ TEST(JoinedOffsets, NothingComesOfNothing)
                               orphan};
     for (const Curve& curve : nothings)
         EXPECT_TRUE(curve->getJoinedOffsetCurves(1, up).empty()) << &curve - nothings;
+
+    // The offset turns back before the curve ends nowhere.
+    const RyGePoint3d points[] = {{0, 0, 0}, {1, 2, 0}, {3, -1, 0}, {4, 1, 0},
+                                  {6, 0, 0}, {7, 2, 0}, {8, 0, 0},  {undefined, 2, 0}};
+    const RyGeImpNurbCurve3d endless(3, RyGeKnotVector({0, 0, 0, 0, 1, 2, 3, 4, 5, 5, 5, 5}), points);
+    EXPECT_TRUE(endless.getJoinedOffsetCurves(0.7, up).empty());
 }
 
 }  // namespace
