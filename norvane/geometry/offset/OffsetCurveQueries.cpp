@@ -85,7 +85,10 @@ CurvePointPair RyGeImpOffsetCurve3d::getClosestPointsToCurve(const RyGeImpCurve3
     visitNearestStretches(
         ends, [&](const RyGePoint3d& p) { return other.distanceToPoint(p, tol); },
         [&](const RyGeImpOffsetCurve3d& piece) {
-            const CurvePointPair pair = piece.getClosestPointsToCurve(other, tol);
+            // A piece is a single stretch, even if rounding makes out another cusp in it.
+            const CurvePointPair pair = isOtherSingle
+                                            ? piece.RyGeImpCurve3d::getClosestPointsToCurve(other, tol)
+                                            : piece.getClosestPointsToCurve(other, tol);
             if (pair.distance() < closest.distance()) closest = pair;
             return closest.distance();
         });

@@ -326,6 +326,26 @@ TEST(OffsetCurve, AStretchIsOneStretch)
     }
 }
 
+TEST(OffsetCurve, ACuspFoundAgainInAPartDoesNotSplitItForever)
+{
+    // The base stands still at both ends.
+    const RyGePoint3d start = {-0.89189298102943115, -0.25881678933932217, 0}, end = {-0.5, -0.75, 0};
+    const RyGePoint3d points[] = {start, start, start, {0.55650681423144865, 0.26437283802499301, 0},
+                                  end,   end};
+    const double weights[] = {0.83638734050126939, 1.2783960056685855, 0.55093788760339146, 0,
+                              1.9850516338333348,  1.7165137732618194};
+    const double last = 2.142725599352683;
+    const RyGeImpNurbCurve3d base(
+        3, RyGeKnotVector({0, 0, 0, 0, 0.90576876563551734, 1.4779682875358384, last, last, last, last}),
+        points, weights);
+    const Offset offset(base, {0.86558308798233441, -0.14451884110363591, -0.47945825925207336},
+                        -0.097209008682198506);
+    const RyGePoint3d beside[] = {{0.3, 0.6, 0}, {1, -0.2, 0}, {-1, -0.5, 0}, {-0.75, 0, 0}, {1, -0.3, 0}};
+    const RyGeImpPolyline3d line(beside);
+    EXPECT_LT(offset.distanceToCurve(line), 0.2);
+    EXPECT_NEAR(offset.distanceToCurve(line), line.distanceToCurve(offset), 1e-9);
+}
+
 TEST(OffsetCurve, HoldsItsPointsInMillimetres)
 {
     RyGeImpNurbCurve3d wave = Wave();
