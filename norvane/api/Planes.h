@@ -72,13 +72,14 @@ struct AutoPlaneOption {
     int minVoxelPoints = 10;
     /// Edges: degrees within which boundary lines are made one.
     double polyhedronAngle = defaults::mergeAngle;
-    /// Edges: how far one plane may end from the other, the widest gap within an edge, and how far apart the
-    /// ends of edges may be that meet in one corner, as multiples of the mean point spacing.
+    /// Edges: how far one plane may end from the other, and the widest gap within an edge, as multiples of
+    /// the mean point spacing.
     double polyhedronFactor1 = 3.0 * defaults::distanceFactor;
     double polyhedronFactor2 = 10.0 * defaults::distanceFactor;
-    double polyhedronFactor3 = 3.0 * defaults::distanceFactor;
-    /// Edges: whether rims of planes are drawn into the corners in which edges meet.
+    /// Edges: whether rims of planes are drawn into the corners in which edges meet, and how far apart the
+    /// ends of edges may be that meet in one corner, as a multiple of the mean point spacing.
     bool polyhedronFlag = true;
+    double polyhedronFactor3 = 3.0 * defaults::distanceFactor;
     /// The rim of each plane: 0 as lines and arcs, 1 as convex hull, 2 as a polygon that follows its bays;
     /// not a `BoundaryMethod`. `AutoExtractPlane` takes 3 and 4 of `PlaneDetectOption` for 0.
     int boundaryMode = 0;

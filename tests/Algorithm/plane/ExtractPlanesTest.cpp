@@ -60,6 +60,19 @@ TEST(ExtractPlanes, RoomWithItsEdgesAndRims)
     EXPECT_TRUE(plain.edges.empty() && plain.planes[0].curves.empty());
 }
 
+/// Hosts that list the values rely on the order of the fields.
+TEST(ExtractPlanes, OrderOfTheOptions)
+{
+    const AutoPlaneOption option = {8.0, 1.5,  true,  0.02, false, 0.5, 12,    4.0,
+                                    5.0, 15.0, false, 7.0,  2,     0.3, false, true};
+    EXPECT_EQ(option.minVoxelPoints, 12);
+    EXPECT_EQ(option.polyhedronFactor2, 15.0);
+    EXPECT_FALSE(option.polyhedronFlag);
+    EXPECT_EQ(option.polyhedronFactor3, 7.0);
+    EXPECT_EQ(option.boundaryMode, 2);
+    EXPECT_TRUE(option.secondBoundaryFlag);
+}
+
 TEST(ExtractPlanes, CornersAreTheSameInEveryUnit)
 {
     Scene scene(0.005, 0.0002);
