@@ -15,7 +15,6 @@ namespace Norvane::Ko::detail {
 
 namespace {
 
-using Points = std::vector<RyGePoint3d>;
 using Square = FilledCells::Cell;
 
 /// How far a point looks around, in cells.
@@ -26,19 +25,19 @@ constexpr int squareSide = 12;
 /// The squares that hold points. Their cells are a metre wide, or so wide that they hold a point in the mean.
 class Squares {
 public:
-    explicit Squares(const Points& points)
+    template <class PositionOf>
+    Squares(std::size_t count, const PositionOf& positionOf)
     {
         constexpr double closeEnough = 1.2;
         std::vector<std::uint32_t> numbers;
-        numbers.reserve(points.size());
+        numbers.reserve(count);
         RyGePoint2d corner{BBox::farthest, BBox::farthest};
-        for (std::uint32_t i = 0; i < points.size(); ++i) {
-            const RyGePoint3d& p = points[i];
+        for (std::uint32_t i = 0; i < count; ++i) {
+            const RyGePoint3d& p = positionOf(i);
             if (!IsFinite(ToPoint3d(p))) continue;
             numbers.push_back(i);
             corner = {std::min(corner.x, p.x), std::min(corner.y, p.y)};
         }
-        const auto positionOf = [&](std::uint32_t i) -> const RyGePoint3d& { return points[i]; };
         for (double spacing = 1.0; spacing > closeEnough * cellSize_;) {
             cellSize_ = spacing;
             filled_.emplace(numbers, positionOf, corner, squareSide * cellSize_);
@@ -94,20 +93,23 @@ public:
     /// In squares.
     static constexpr int blockSide = 8;
 
-    Surroundings(const Points& points, const Squares& squares)
-        : points_(points), squares_(squares), lowest_(width * width)
+    explicit Surroundings(const Squares& squares)
+        : squares_(squares), lowest_(width * width), groundFrom_(width * width)
     {
     }
 
-    void moveToBlock(double row, double column)
+    template <class PositionOf>
+    void moveToBlock(double row, double column, const PositionOf& positionOf)
     {
         const double firstRow = row * blockSide - 1.0, firstColumn = column * blockSide - 1.0;
         corner_ = squares_.filled().corner(firstRow, firstColumn, 0.0);
         std::ranges::fill(lowest_, none);
+        std::ranges::fill(groundFrom_, none);
         squares_.filled().forEachFrom(firstRow, firstColumn, blockSide + 2, [&](const Square& square) {
             for (const std::uint32_t i : square.points) {
-                double& lowest = lowest_[cellOf(points_[i], 0)];
-                lowest = std::min(lowest, points_[i].z);
+                const RyGePoint3d& p = positionOf(i);
+                double& lowest = lowest_[cellOf(p, 0)];
+                lowest = std::min(lowest, p.z);
             }
         });
     }
@@ -124,15 +126,18 @@ public:
     /// How far everything else lies above a point of the square, if that is a stray.
     std::optional<double> depthOfStray(const RyGePoint3d& p)
     {
-        constexpr double leastDepth = 1.5;
-        // Of the cells within reach, strays fill no more than one in so many.
-        constexpr std::size_t oneIn = 20;
         static const std::vector<Step> around = StepsAround();
+        static const std::size_t mostCells = around.size() / oneIn;
         const int cell = cellOf(p, reach);
-        if (isOnWideGround(cell, p.z + leastDepth, around, around.size() / oneIn)) return {};
+        if (p.z >= groundFrom_[cell]) return {};
+        // Mostly the lowest point of a cell answers for all.
+        for (const double z : {lowest_[cell], p.z}) {
+            if (!isOnWideGround(cell, z + leastDepth, around, mostCells)) continue;
+            groundFrom_[cell] = z;
+            if (p.z >= z) return {};
+        }
 
-        collectRises(cell, p.z, around);
-        if (rises_.size() < oneIn) return {};
+        if (!collectRises(cell, p.z, around, mostCells) || rises_.size() < oneIn) return {};
         const std::size_t most = rises_.size() / oneIn;
         std::ranges::partial_sort(rises_, rises_.begin() + most + 1);
         double top = 0.0;
@@ -148,6 +153,9 @@ private:
     static constexpr double none = std::numeric_limits<double>::infinity();
     /// Over this distance the tilt is measured.
     static constexpr int cellsApart = 5;
+    static constexpr double leastDepth = 1.5;
+    /// Of the cells within reach, strays fill no more than one in so many.
+    static constexpr std::size_t oneIn = 20;
 
     /// At least `margin` cells from the border, even where coordinates are too large to tell cells apart.
     int cellOf(const RyGePoint3d& p, int margin) const
@@ -174,15 +182,21 @@ private:
         return count > most;
     }
 
-    /// How far the cells around rise above a height, apart from the tilt of the land.
-    void collectRises(int cell, double z, const std::vector<Step>& around)
+    /// How far the cells around rise above a height, apart from the tilt of the land. False as soon as more
+    /// than `most` rise too little for a stray.
+    bool collectRises(int cell, double z, const std::vector<Step>& around, std::size_t most)
     {
         if (!std::exchange(isTiltKnown_, true)) tilt_ = {medianRise(1), medianRise(width)};
         rises_.clear();
+        std::size_t count = 0;
         for (const Step& step : around) {
             const double low = lowestAt(cell, step);
-            if (low != none) rises_.push_back(low - z - tilt_.x * step.columns - tilt_.y * step.rows);
+            if (low == none) continue;
+            rises_.push_back(low - z - tilt_.x * step.columns - tilt_.y * step.rows);
+            count += rises_.back() <= leastDepth;
+            if (count > most) return false;
         }
+        return true;
     }
 
     /// The usual rise around the middle of the square from a cell to the next one, which lies `next` places
@@ -203,10 +217,11 @@ private:
         return *median / cellsApart;
     }
 
-    const Points& points_;
     const Squares& squares_;
     RyGePoint3d corner_;
     std::vector<double> lowest_;
+    /// From these heights on, the points of a cell are known to be on wide ground.
+    std::vector<double> groundFrom_;
     int middle_ = 0;
     /// How far the land around the square rises from cell to cell.
     RyGeVector2d tilt_;
@@ -214,20 +229,11 @@ private:
     std::vector<double> rises_;
 };
 
-}  // namespace
-
-std::vector<StrayBelow> FindStraysBelow(std::span<const PCPoint> records, const Progress& progress)
+/// Among `count` points; `positionOf`(i) tells where each lies.
+template <class PositionOf>
+std::vector<StrayBelow> FindStrays(std::size_t count, const PositionOf& positionOf, const Progress& progress)
 {
-    std::vector<RyGePoint3d> points;
-    points.reserve(records.size());
-    for (const PCPoint& record : records)
-        points.push_back(ToRyGePoint3d(record.position));
-    return FindStraysBelow(points, progress);
-}
-
-std::vector<StrayBelow> FindStraysBelow(const Points& points, const Progress& progress)
-{
-    const Squares squares(points);
+    const Squares squares(count, positionOf);
     std::vector<FilledCells::Place> places;
     for (const Square& square : squares.filled().cells()) {
         places.push_back({std::floor(square.row / Surroundings::blockSide),
@@ -237,21 +243,35 @@ std::vector<StrayBelow> FindStraysBelow(const Points& points, const Progress& pr
     const FilledCells blocks(std::move(places));
 
     std::vector<StrayBelow> strays;
-    Surroundings surroundings(points, squares);
+    Surroundings surroundings(squares);
     for (const FilledCells::Cell& block : blocks.cells()) {
         if (progress.isCancelled()) break;
-        surroundings.moveToBlock(block.row, block.column);
+        surroundings.moveToBlock(block.row, block.column, positionOf);
         for (const std::uint32_t number : block.points) {
             const Square& square = squares.filled().cells()[number];
             surroundings.moveToSquare(square);
             for (const std::uint32_t i : square.points) {
-                if (const std::optional<double> depth = surroundings.depthOfStray(points[i]))
+                if (const std::optional<double> depth = surroundings.depthOfStray(positionOf(i)))
                     strays.push_back({i, *depth});
             }
         }
     }
     std::ranges::sort(strays, {}, &StrayBelow::point);
     return strays;
+}
+
+}  // namespace
+
+std::vector<StrayBelow> FindStraysBelow(std::span<const PCPoint> records, const Progress& progress)
+{
+    const auto positionOf = [&](std::uint32_t i) { return ToRyGePoint3d(records[i].position); };
+    return FindStrays(records.size(), positionOf, progress);
+}
+
+std::vector<StrayBelow> FindStraysBelow(const std::vector<RyGePoint3d>& points, const Progress& progress)
+{
+    const auto positionOf = [&](std::uint32_t i) -> const RyGePoint3d& { return points[i]; };
+    return FindStrays(points.size(), positionOf, progress);
 }
 
 std::vector<std::uint32_t> PointsWithout(const std::vector<StrayBelow>& strays, std::size_t count)
