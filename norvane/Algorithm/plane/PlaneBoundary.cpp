@@ -88,7 +88,7 @@ void CloseBoundary(PlaneInfo& plane, const std::vector<RyGePoint2d>& points, con
         if (AreaWithin(rim) >= smallestShare * area && piece.isWithin(rim, tolerance)) return;
     }
     plane.curves = SidesOfPolygon(polygon, spacing);
-    plane.closed = true;
+    plane.closed = !plane.curves.empty();
 }
 
 /// Puts the outline of the largest piece in place of a polygon that lost its way among points of uneven

@@ -25,7 +25,7 @@ CurveList SidesOfPolygon(const std::vector<RyGePoint2d>& polygon, double toleran
     const RyGePoint2d start = polygon.front();
     const auto farthest = std::ranges::max_element(
         polygon, {}, [&](const RyGePoint2d& p) { return (p - start).lengthSquared(); });
-    if (*farthest == start) return {};
+    if ((*farthest - start).lengthSquared() < hull::PolylineSimplifier::coincidence) return {};
 
     // There and back: the simplifier needs polylines with two ends.
     CurveList sides;

@@ -128,7 +128,6 @@ private:
 
 bool PolylineSimplifier::DP()
 {
-    constexpr double coincidence = 4.930380657631324e-32;
     keys.clear();
     if (points.size() < 2) return false;
     if ((points.back() - points.front()).lengthSquared() < coincidence)

@@ -12,6 +12,9 @@ namespace hull {
 /// working memory serves the next polyline, too.
 class PolylineSimplifier {
 public:
+    /// Square of the distance below which the ends coincide.
+    static constexpr double coincidence = 4.930380657631324e-32;
+
     /// The polyline; it must not change while the keys are read.
     std::vector<RyGePoint2d> points;
     /// Square of the largest distance at which a point may be dropped.

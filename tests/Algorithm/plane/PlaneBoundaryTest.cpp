@@ -310,6 +310,14 @@ TEST(PlaneBoundary, GoesAroundTheLargestPiece)
     }
 }
 
+TEST(PlaneBoundary, PolygonsAllButInOnePlaceHaveNoSides)
+{
+    for (const double extent : {0.0, 1e-17, 1e-40})
+        EXPECT_TRUE(detail::SidesOfPolygon({{0, 0}, {extent, 0}, {0, extent}}, 0.1 * extent).empty())
+            << extent;
+    EXPECT_EQ(detail::SidesOfPolygon({{0, 0}, {1e-9, 0}, {0, 1e-9}}, 1e-10).size(), 3U);
+}
+
 TEST(PlaneBoundary, SmallPlanesHaveNone)
 {
     std::vector<PlaneInfo> planes(3);
