@@ -1,6 +1,8 @@
 #include "norvane/Algorithm/lidar/ResidualPrediction.h"
 
+#include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numeric>
 #include <utility>
 
@@ -28,7 +30,9 @@ double Product(std::span<const double> a, std::span<const double> b)
 ResidualPrediction::ResidualPrediction(std::vector<RyGePoint3d> places, double correlationLength,
                                        double accuracy)
     : accuracy_(accuracy),
-      inverseSquaredLength_(static_cast<float>(1.0 / (correlationLength * correlationLength))),
+      // Finite, so that a place goes with itself however short the length is.
+      inverseSquaredLength_(static_cast<float>(std::min<double>(1.0 / (correlationLength * correlationLength),
+                                                                std::numeric_limits<float>::max()))),
       // Beyond it, a smaller share of the covariance is left.
       reach_(std::sqrt(-std::log(accuracy)) * correlationLength),
       places_(Flattened(std::move(places)))

@@ -33,5 +33,17 @@ TEST(ResidualPrediction, ContributionsExplainTheMeasuredValues)
     }
 }
 
+TEST(ResidualPrediction, PlacesFartherApartThanAnyLengthTellNothingOfOneAnother)
+{
+    for (const double length : {1e-3, 1e-25, 1e-200}) {
+        SCOPED_TRACE(length);
+        ResidualPrediction prediction({{0, 0, 0}, {1, 0, 0}}, length, 1e-9);
+        const std::vector<double> values = {1.4, -0.7}, noise = {0.7, 0.7};
+        const std::vector<double> contributions = prediction.contributions(values, noise);
+        EXPECT_NEAR(prediction.valueAt({0, 0, 0}, contributions), 0.7, 1e-6);
+        EXPECT_NEAR(prediction.valueAt({1, 0, 0}, contributions), -0.35, 1e-6);
+    }
+}
+
 }  // namespace
 }  // namespace Norvane::Ko::detail
