@@ -37,12 +37,22 @@ struct GrowingPlane {
     std::vector<RyGePoint3d> points = {};
     PlaneSums sums = {};
     std::size_t pointsSinceFit = 0;
+    /// Cells that gave points, and those among them that kept most of theirs.
+    std::size_t cells = 0, cellsCut = 0;
 
     void add(const RyGePoint3d& p)
     {
         points.push_back(p);
         sums.add(p);
     }
+    void countCell(std::size_t takenCount, std::size_t count)
+    {
+        ++cells;
+        cellsCut += 2 * takenCount < count;
+    }
+    /// Whether it is no surface, but a slice through a clump, such as scanners leave around themselves, and
+    /// through whatever lies beyond. A wall with a clump on it takes most points of its other cells.
+    bool isSliceOfClump() const { return 2 * cellsCut > cells && LieInClump(points); }
 };
 
 class PlaneGrower {
@@ -202,7 +212,10 @@ bool PlaneGrower::addPoints(PCIndexGrid& cell, GrowingPlane& plane) const
         plane.add(p);
         accepted.push_back(position);
     }
-    if (!accepted.empty()) cell.RemoveAt(accepted);
+    if (!accepted.empty()) {
+        cell.RemoveAt(accepted);
+        plane.countCell(accepted.size(), count);
+    }
     plane.pointsSinceFit += accepted.size();
     if (plane.pointsSinceFit > refitInterval) {
         plane.sums.fit(plane.centre, plane.normal);
@@ -263,7 +276,8 @@ ErrorCode AutoPlaneDetectHandle::DetectAll(PCDataBase& data, const AutoPlaneOpti
             GrowingPlane plane;
             if (cell.IsEmpty() || cell.IsFlag(taken | partlyTaken) || !grower.findSeed(cell, plane)) continue;
             if (grower.grow(place, plane, progress) == ErrorCode::Cancelled) return ErrorCode::Cancelled;
-            if (static_cast<double>(plane.points.size()) > minSize && DeterminePlane(plane.points))
+            if (static_cast<double>(plane.points.size()) > minSize && DeterminePlane(plane.points) &&
+                !plane.isSliceOfClump())
                 planes.push_back(ToPlaneInfo(std::move(plane)));
         }
     }

@@ -162,4 +162,21 @@ bool DeterminePlane(const std::vector<RyGePoint3d>& points)
     return width > narrowest * length && width > clearly * thickness;
 }
 
+bool LieInClump(const std::vector<RyGePoint3d>& points)
+{
+    // Half of a floor's points lie within twice the height of the scanner over it, so that it would have to
+    // be seen 60 times that far.
+    constexpr double leastContrast = 30.0;
+    if (points.empty()) return false;
+    std::vector<double> values(points.size());
+    const auto medianOf = [&](const auto& valueOf) {
+        std::ranges::transform(points, values.begin(), valueOf);
+        return MedianOf(values);
+    };
+    const RyGePoint3d middle = {medianOf(&RyGePoint3d::x), medianOf(&RyGePoint3d::y),
+                                medianOf(&RyGePoint3d::z)};
+    const double usual = medianOf([&](const RyGePoint3d& p) { return (p - middle).length(); });
+    return *std::ranges::max_element(values) > leastContrast * usual;
+}
+
 }  // namespace Norvane::Ko::detail

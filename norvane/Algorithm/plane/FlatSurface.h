@@ -15,4 +15,7 @@ bool IsFlatSurface(const std::vector<RyGePoint3d>& points);
 /// determine no plane.
 bool DeterminePlane(const std::vector<RyGePoint3d>& points);
 
+/// Whether most points lie in a single place, tiny beside the extent of all.
+bool LieInClump(const std::vector<RyGePoint3d>& points);
+
 }  // namespace Norvane::Ko::detail

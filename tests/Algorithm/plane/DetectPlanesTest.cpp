@@ -12,6 +12,7 @@
 #include "norvane/core/progress/Progress.h"
 #include "tests/support/House.h"
 #include "tests/support/TestData.h"
+#include "tests/support/TripodScan.h"
 
 namespace Norvane::Ko {
 namespace {
@@ -167,6 +168,44 @@ TEST(DetectPlanes, NoPlaneThroughALineOrASinglePlace)
                 EXPECT_EQ(DetectPlanes(data.handle, option, result, edges, nullptr), ErrorCode::Failed);
             }
         }
+    }
+}
+
+TEST(DetectPlanes, NoPlaneThroughAClump)
+{
+    struct Case {
+        const char* name;
+        RyGePoint3d clump;
+    };
+    const RyGePoint3d station = {2.9, 2.1, 1.4};
+    for (const Case& c : {Case{"around the scanner", station}, Case{"on a wall", {3.5, 0.0, 1.2}}}) {
+        SCOPED_TRACE(c.name);
+        TripodScan scan(0.002);
+        scan.addBox({0, 0, 0}, {6, 4, 3});
+        scan.takeFrom(station, 0.015);
+        std::vector<Point3d> points = scan.hostPoints();
+        std::mt19937 random(1);
+        // Clutter leads from the clump to all sides.
+        std::uniform_real_distribution<double> clutter(-1.0, 1.0);
+        for (int i = 0; i < 15000; ++i)
+            points.push_back(
+                {station.x + clutter(random), station.y + clutter(random), station.z + clutter(random)});
+        std::normal_distribution<double> clump(0.0, 0.02);
+        for (int i = 0; i < 20000; ++i)
+            points.push_back(
+                {c.clump.x + clump(random), c.clump.y + clump(random), c.clump.z + clump(random)});
+
+        TestData data(points);
+        PlaneDetectOption option = defaultPlaneDetectOption({0, 0, 1}, 0.03);
+        option.useDirection = false;
+        option.filterSmallPlanes = true;
+        option.minPlaneSizePercent = 3.0;
+        PlaneResult result;
+        std::vector<PlaneEdge> edges;
+        ASSERT_EQ(DetectPlanes(data.handle, option, result, edges, nullptr), ErrorCode::Success);
+        EXPECT_EQ(result.planes.size(), 6u);
+        for (const Wall& wall : SidesOfRoom({0, 0, 0}))
+            EXPECT_EQ(Matches(wall, result.planes).size(), 1u);
     }
 }
 
