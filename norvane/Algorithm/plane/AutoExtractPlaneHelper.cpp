@@ -19,6 +19,33 @@ namespace {
 // What a cell's flag says of its points.
 constexpr int notFlat = 1, taken = 2, partlyTaken = 16;
 
+/// A plane begins in a cell with at least so many points.
+constexpr std::size_t fewestSeedPoints = 10;
+
+std::size_t PointsWithoutSeed(const PCSpace& grid)
+{
+    std::size_t count = 0;
+    grid.ForEachCell([&](const PCGrid& cell) {
+        if (cell.GetPts().size() < fewestSeedPoints) count += cell.GetPts().size();
+    });
+    return count;
+}
+
+/// Cells that are as flat as the site tell a table from the floor, but on wide, low sites they leave the
+/// walls too few points in each for a seed. Cubes take their place where that matters to a twentieth of all
+/// points.
+void BuildGridForSeeds(PCSpace& grid, PCDataBase& data)
+{
+    constexpr int pointsPerCell = 15;
+    const std::size_t many = data.size() / 20;
+    const BBox box = BoxWithoutStrays(data);
+    grid.BuildGridWithin(box, data, pointsPerCell);
+    const std::size_t without = PointsWithoutSeed(grid);
+    if (without <= many) return;
+    grid.BuildCubesWithin(box, data, pointsPerCell);
+    if (PointsWithoutSeed(grid) + many >= without) grid.BuildGridWithin(box, data, pointsPerCell);
+}
+
 std::vector<RyGePoint3d> PointsAt(const std::vector<std::size_t>& positions,
                                   const std::vector<RyGePoint3d>& points)
 {
@@ -54,17 +81,15 @@ AutoExtractPlaneHelper::Growth AutoExtractPlaneHelper::makeGrowth() const
 ErrorCode AutoExtractPlaneHelper::ExtractPlane(PCDataBase& data, std::vector<PlaneInfo>& planes,
                                                Progress& progress, bool refine, std::size_t minPoints) const
 {
-    constexpr int pointsPerCell = 15;
     constexpr std::size_t trials = 10;
     planes.clear();
     PCSpace grid;
-    grid.BuildGridWithin(BoxWithoutStrays(data), data, pointsPerCell);
-    const int size = grid.GetSize();
-    ProgressTicker ticker(progress, static_cast<std::uint64_t>(size));
-    for (int i = 0; i < size; ++i) {
+    BuildGridForSeeds(grid, data);
+    ProgressTicker ticker(progress, static_cast<std::uint64_t>(grid.GetSizeX()));
+    for (int i = 0; i < grid.GetSizeX(); ++i) {
         if (ticker.tick(static_cast<std::uint64_t>(i))) return ErrorCode::Cancelled;
-        for (int j = 0; j < size; ++j) {
-            for (int k = 0; k < size; ++k) {
+        for (int j = 0; j < grid.GetSizeY(); ++j) {
+            for (int k = 0; k < grid.GetSizeZ(); ++k) {
                 PCGrid& cell = *grid.GetGrid(i, j, k);
                 Growth growth = makeGrowth();
                 if (cell.IsEmpty() || cell.IsFlag(taken | partlyTaken) ||
@@ -118,11 +143,11 @@ ErrorCode AutoExtractPlaneHelper::ExtractPlane(PCDataBase& data, const RyGePoint
 /// Looks for a flat neighbourhood within a cell, and takes all points of the cell on its plane.
 bool AutoExtractPlaneHelper::seed(PCGrid& cell, Growth& growth, std::size_t trials, Accept accept) const
 {
-    constexpr std::size_t fewestPoints = 10, mostTrials = 100;
+    constexpr std::size_t mostTrials = 100;
     constexpr double mostOfCell = 0.8;
     const std::vector<RyGePoint3d>& points = cell.GetPts();
     const std::size_t count = points.size();
-    if (count < fewestPoints) {
+    if (count < fewestSeedPoints) {
         cell.SetFlag(notFlat);
         return false;
     }

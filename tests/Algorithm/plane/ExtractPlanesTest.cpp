@@ -155,6 +155,43 @@ TEST(ExtractPlanes, FacesOfAHouseInACoarseScan)
     EXPECT_GE(std::ranges::count_if(faces, [](const FoundFace& face) { return face.times > 0; }), 25);
 }
 
+TEST(ExtractPlanes, WallsOfWideLowHalls)
+{
+    const RyGePoint3d high = {40, 27, 3};
+    for (const unsigned seed : {1U, 2U, 3U}) {
+        SCOPED_TRACE(seed);
+        std::mt19937 engine(seed);
+        std::uniform_real_distribution<double> share(0.0, 1.0);
+        std::normal_distribution<double> noise(0.0, 0.005);
+        const double floor = high.x * high.y, longWall = high.x * high.z, shortWall = high.y * high.z;
+        std::vector<Point3d> points;
+        while (points.size() < 100000) {
+            const double side = share(engine) * (floor + longWall + shortWall);
+            const double off = noise(engine), opposite = share(engine) < 0.5 ? 0.0 : 1.0;
+            Point3d p = {high.x * share(engine), high.y * share(engine), high.z * share(engine)};
+            if (side < floor) {
+                p.z = high.z * opposite + off;
+            } else if (side < floor + longWall) {
+                p.y = high.y * opposite + off;
+            } else {
+                p.x = high.x * opposite + off;
+            }
+            points.push_back(p);
+        }
+        TestData data(points);
+        AutoPlaneOption option = defaultAutoPlaneOption();
+        option.computeBoundary = false;
+        PlaneResult result;
+        ASSERT_EQ(AutoExtractPlane(data.handle, option, result, nullptr), ErrorCode::Success);
+        EXPECT_EQ(result.planes.size(), 6U);
+        for (const Plane& plane : result.planes) {
+            const double largest =
+                std::max({std::abs(plane.normal.x), std::abs(plane.normal.y), std::abs(plane.normal.z)});
+            EXPECT_GT(largest, 0.9999);
+        }
+    }
+}
+
 TEST(ExtractPlanes, PickedPlane)
 {
     Scene scene(0.03, 0.001);
