@@ -90,7 +90,7 @@ bool IsClearlyNearer(const Primitive& surface, const Primitive& other, const Sur
 /// surface.
 bool IsBentLine(const PlanePrimitive& plane, const SurfaceRegion& region)
 {
-    constexpr double thinnestSlice = 0.05;  // as a share of the radius
+    constexpr double thinnestSlice = 0.15;  // as a share of the radius; noise makes lines about as thick
     constexpr double cosOf60Degrees = 0.5;
     RyGeVector3d sum;
     for (const RyGePoint3d& p : region.points)
