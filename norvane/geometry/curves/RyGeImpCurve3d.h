@@ -115,8 +115,9 @@ public:
     // The same as seen along a direction, in which distances don't count; without a direction they do:
     // CurveProjections.cpp.
 
-    CurvePoint getProjectedClosestPointToPoint(const RyGePoint3d& point, const RyGeVector3d& direction,
-                                               const RyGeTol& tol = RyGeDefaultTol) const;
+    virtual CurvePoint getProjectedClosestPointToPoint(const RyGePoint3d& point,
+                                                       const RyGeVector3d& direction,
+                                                       const RyGeTol& tol = RyGeDefaultTol) const;
     CurvePointPair getProjectedClosestPointsToCurve(const RyGeImpCurve3d& other,
                                                     const RyGeVector3d& direction,
                                                     const RyGeTol& tol = RyGeDefaultTol) const;

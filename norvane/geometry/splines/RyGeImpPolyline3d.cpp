@@ -93,17 +93,26 @@ void RyGeImpPolyline3d::evaluate(int, RyGeCurveEvalRecord& record) const
     record.applyTransform();
 }
 
-CurvePoint RyGeImpPolyline3d::closestPointWithin(const RyGeInterval& part, const RyGePoint3d& point) const
+namespace {
+
+constexpr auto wholeVector = [](const RyGeVector3d& v) { return v; };
+
+}  // namespace
+
+/// `measured`(v) is the part of a vector that counts as distance.
+template <class Measured>
+CurvePoint RyGeImpPolyline3d::closestPointWithin(const RyGeInterval& part, const RyGePoint3d& point,
+                                                 const Measured& measured) const
 {
     CurvePoint closest = {part.lower, evalPoint(part.lower)};
-    double least = (closest.point - point).lengthSquared();
+    double least = measured(closest.point - point).lengthSquared();
     forEachSpan(part.lower, part.upper, [&](int i, double from, double to) {
-        const RyGeVector3d segment = points_[i + 1] - points_[i];
+        const RyGeVector3d segment = measured(points_[i + 1] - points_[i]);
         const double length = knots_[i + 1] - knots_[i];
         const double foot = (point - points_[i]).dotProduct(segment) / segment.lengthSquared();
         const double param = std::max(from, std::min(knots_[i] + foot * length, to));
         const RyGePoint3d candidate = PointBetween(points_[i], points_[i + 1], (param - knots_[i]) / length);
-        const double distance = (candidate - point).lengthSquared();
+        const double distance = measured(candidate - point).lengthSquared();
         if (!(distance < least)) return;
         least = distance;
         closest = {param, candidate};
@@ -113,12 +122,22 @@ CurvePoint RyGeImpPolyline3d::closestPointWithin(const RyGeInterval& part, const
 
 CurvePoint RyGeImpPolyline3d::getClosestPointToPoint(const RyGePoint3d& point, const RyGeTol&) const
 {
-    return closestPointWithin(interval_, point);
+    return closestPointWithin(interval_, point, wholeVector);
+}
+
+CurvePoint RyGeImpPolyline3d::getProjectedClosestPointToPoint(const RyGePoint3d& point,
+                                                              const RyGeVector3d& direction,
+                                                              const RyGeTol& tol) const
+{
+    if (direction.isEqualTo(RyGeZeroVector3d)) return getClosestPointToPoint(point, tol);
+    const RyGeVector3d sight = direction.normalized();
+    return closestPointWithin(interval_, point,
+                              [&](const RyGeVector3d& v) { return v - v.dotProduct(sight) * sight; });
 }
 
 double RyGeImpPolyline3d::paramOf(const RyGePoint3d& point, const RyGeTol&) const
 {
-    return closestPointWithin(knotRange(), point).parameter;
+    return closestPointWithin(knotRange(), point, wholeVector).parameter;
 }
 
 double RyGeImpPolyline3d::length(double fromParam, double toParam, double tol) const

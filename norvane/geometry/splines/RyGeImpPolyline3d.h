@@ -39,6 +39,8 @@ public:
 
     CurvePoint getClosestPointToPoint(const RyGePoint3d& point,
                                       const RyGeTol& tol = RyGeDefaultTol) const override;
+    CurvePoint getProjectedClosestPointToPoint(const RyGePoint3d& point, const RyGeVector3d& direction,
+                                               const RyGeTol& tol = RyGeDefaultTol) const override;
     /// A polyline with parameters of its own, since the way to the vertices has changed.
     std::unique_ptr<RyGeImpEntity3d> projectOnPlane(const RyGeImpPlanarEnt& plane,
                                                     const RyGeVector3d& direction,
@@ -70,7 +72,9 @@ protected:
     virtual void updateParamsFrom(int first);
 
 private:
-    CurvePoint closestPointWithin(const RyGeInterval& part, const RyGePoint3d& point) const;
+    template <class Measured>
+    CurvePoint closestPointWithin(const RyGeInterval& part, const RyGePoint3d& point,
+                                  const Measured& measured) const;
     /// The vertices within a part of the polyline, with a point at either end.
     RyArray<RyGePoint3d> pointsWithin(double from, double to) const;
 };
