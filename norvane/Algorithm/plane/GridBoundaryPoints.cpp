@@ -5,7 +5,7 @@
 #include <limits>
 #include <utility>
 
-#include "norvane/Algorithm/plane/CellRaster.h"
+#include "norvane/core/grids/CellRaster.h"
 
 namespace Norvane::Ko::detail {
 

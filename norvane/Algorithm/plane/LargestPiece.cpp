@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "norvane/Algorithm/plane/BoundaryPolygons.h"
-#include "norvane/Algorithm/plane/CellRaster.h"
+#include "norvane/core/grids/CellRaster.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 
 namespace Norvane::Ko::detail {

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "norvane/Algorithm/plane/BoundarySegments.h"
-#include "norvane/Algorithm/plane/CellRaster.h"
 #include "norvane/Algorithm/plane/GridOutlinePoints.h"
 #include "norvane/Algorithm/plane/OutlineRectangle.h"
 #include "norvane/Algorithm/plane/OutlineRegularizer.h"
+#include "norvane/core/grids/CellRaster.h"
 #include "norvane/core/progress/Progress.h"
 
 namespace Norvane::Ko {

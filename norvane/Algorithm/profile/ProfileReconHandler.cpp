@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "norvane/Algorithm/plane/CellRaster.h"
 #include "norvane/Algorithm/profile/CurveFitting2D.h"
 #include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/Algorithm/profile/ProfileRegularizer.h"
 #include "norvane/Algorithm/profile/ProfileSegments.h"
 #include "norvane/Algorithm/profile/ProfileSplit.h"
 #include "norvane/core/fitting/PlaneFit.h"
+#include "norvane/core/grids/CellRaster.h"
 
 using namespace Norvane::Ko;
 using namespace Norvane::Ko::detail;

@@ -1,4 +1,4 @@
-#include "norvane/Algorithm/plane/CellRaster.h"
+#include "norvane/core/grids/CellRaster.h"
 
 #include <algorithm>
 #include <cmath>
