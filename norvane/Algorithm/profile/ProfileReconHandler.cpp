@@ -59,23 +59,33 @@ std::vector<RyGePoint2d> PointsOf(const std::vector<int>& cluster, const std::ve
     return result;
 }
 
+/// Points of one piece, and the line or arc that follows them, if there is one.
+struct FittedCluster {
+    std::vector<int> points;
+    std::unique_ptr<PrimitiveCurve> curve;
+};
+
 /// The clusters, split where no single line or arc follows them.
-std::vector<std::vector<int>> ClustersOfOneCurve(const ProfileSegments& segments,
-                                                 const std::vector<RyGePoint2d>& points, double spacing,
-                                                 std::size_t minClusterSize)
+std::vector<FittedCluster> ClustersOfOneCurve(const ProfileSegments& segments,
+                                              const std::vector<RyGePoint2d>& points, double spacing,
+                                              std::size_t minClusterSize)
 {
-    std::vector<std::vector<int>> result;
+    std::vector<FittedCluster> result;
     for (const std::vector<int>& cluster : segments.clusters) {
         const std::vector<RyGePoint2d> clusterPoints = PointsOf(cluster, points);
-        if (FollowsClosely(FitCurve2d(clusterPoints, spacing).get(), clusterPoints, spacing)) {
-            result.push_back(cluster);
-        } else {
-            // A curve may be off by this much on average.
-            std::ranges::move(SplitWhereCurvatureChanges(cluster, points, segments.places, 2.0 * spacing),
-                              std::back_inserter(result));
+        std::unique_ptr<PrimitiveCurve> curve = FitCurve2d(clusterPoints, spacing);
+        if (FollowsClosely(curve.get(), clusterPoints, spacing)) {
+            if (cluster.size() >= minClusterSize) result.push_back({cluster, std::move(curve)});
+            continue;
+        }
+        // A curve may be off by this much on average.
+        for (std::vector<int>& piece :
+             SplitWhereCurvatureChanges(cluster, points, segments.places, 2.0 * spacing)) {
+            if (piece.size() < minClusterSize) continue;
+            std::unique_ptr<PrimitiveCurve> own = FitCurve2d(PointsOf(piece, points), spacing);
+            result.push_back({std::move(piece), std::move(own)});
         }
     }
-    std::erase_if(result, [&](const std::vector<int>& cluster) { return cluster.size() < minClusterSize; });
     return result;
 }
 
@@ -110,9 +120,8 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
         SegmentProfileByDirection(points, option.angle, option.minClusterSize, tellLinesApart);
     if (segments.normals.empty()) return ErrorCode::Failed;
     const double spacing = EstimatePointSpacing2d(points);
-    for (const std::vector<int>& cluster :
-         ClustersOfOneCurve(segments, points, spacing, option.minClusterSize)) {
-        if (auto curve = FitCurve2d(PointsOf(cluster, points), spacing)) curves_.push_back(std::move(curve));
+    for (auto& [cluster, curve] : ClustersOfOneCurve(segments, points, spacing, option.minClusterSize)) {
+        if (curve) curves_.push_back(std::move(curve));
         std::vector<RyGePoint3d>& lifted = clusters_.emplace_back();
         std::vector<RyGeVector3d>& normals = pointNormals_.emplace_back();
         for (const int i : cluster) {
