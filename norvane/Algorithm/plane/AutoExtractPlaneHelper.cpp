@@ -81,7 +81,7 @@ AutoExtractPlaneHelper::Growth AutoExtractPlaneHelper::makeGrowth() const
 ErrorCode AutoExtractPlaneHelper::ExtractPlane(PCDataBase& data, std::vector<PlaneInfo>& planes,
                                                Progress& progress, bool refine, std::size_t minPoints) const
 {
-    constexpr std::size_t trials = 10;
+    constexpr std::size_t trials = 10, firstLook = 2000;
     planes.clear();
     PCSpace grid;
     BuildGridForSeeds(grid, data);
@@ -92,6 +92,7 @@ ErrorCode AutoExtractPlaneHelper::ExtractPlane(PCDataBase& data, std::vector<Pla
             for (int k = 0; k < grid.GetSizeZ(); ++k) {
                 PCGrid& cell = *grid.GetGrid(i, j, k);
                 Growth growth = makeGrowth();
+                growth.nextLook = firstLook;
                 if (cell.IsEmpty() || cell.IsFlag(taken | partlyTaken) ||
                     !seed(cell, growth, trials, Accept::MostOfCell))
                     continue;
@@ -192,7 +193,11 @@ ErrorCode AutoExtractPlaneHelper::extend(PCSpace& grid, int i, int j, int k, Gro
                              visit.k + neighbour % 3 - 1};
         PCGrid* cell = grid.GetGrid(place.i, place.j, place.k);
         if (cell == nullptr || cell->IsEmpty() || cell->IsFlag(taken)) continue;
-        if (attachPoints(*cell, growth)) path.push_back(place);
+        if (!attachPoints(*cell, growth)) continue;
+        path.push_back(place);
+        if (growth.points.size() < growth.nextLook) continue;
+        if (FollowCylinder(growth.points)) break;
+        growth.nextLook = 4 * growth.points.size();
     }
     return ErrorCode::Success;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <limits>
 #include <vector>
 
 #include "norvane/Algorithm/plane/PlaneInfo.h"
@@ -43,6 +44,9 @@ private:
         TangentPlane plane;
         std::vector<RyGePoint3d> points = {};
         std::size_t pointsSinceFit = 0;
+        /// The number of points at which to look whether they bend. Many planes may begin on a vault, and
+        /// each would take up a large part of it before it is given up. Never for a picked plane.
+        std::size_t nextLook = std::numeric_limits<std::size_t>::max();
         /// Where the points come from, in their order.
         struct Source {
             PCGrid* cell;

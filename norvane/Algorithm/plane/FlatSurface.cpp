@@ -48,6 +48,15 @@ struct Spread {
     }
 };
 
+/// Every second, third or so point: about `most`, but all when there are fewer.
+std::vector<RyGePoint3d> SampleOf(const std::vector<RyGePoint3d>& points, std::size_t most)
+{
+    std::vector<RyGePoint3d> sample;
+    for (std::size_t i = 0; i < points.size(); i += 1 + points.size() / most)
+        sample.push_back(points[i]);
+    return sample;
+}
+
 double MedianOf(std::vector<double> values)
 {
     const auto middle = values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2);
@@ -58,12 +67,14 @@ double MedianOf(std::vector<double> values)
 /// Whether the normals around the points gather at that of the plane. Those of a bent surface spread evenly:
 /// then twice as many lie between one and three times an angle from it as within that angle; on a flat one
 /// it is less than half as many. Where noise hides the surface, nothing speaks against the plane.
-bool NormalsGather(const std::vector<RyGePoint3d>& points)
+bool NormalsGather(const std::vector<RyGePoint3d>& all)
 {
-    constexpr std::size_t samples = 500, neighbours = 20;
+    // Neighbours among so many points are still near.
+    constexpr std::size_t mostPoints = 20000, samples = 500, neighbours = 20;
     // Thickness of a patch to its width, from which on its normal tells little.
     constexpr double roughest = 0.33;
     const double near = std::cos(10.0 * degree), far = std::cos(30.0 * degree);
+    const std::vector<RyGePoint3d> points = SampleOf(all, mostPoints);
     const RyGeVector3d normal = Spread(points).directions[2];
     const KNNProducer index(&points);
     std::vector<Neighbour> found;
@@ -110,16 +121,14 @@ std::vector<RyGePoint2d> CrossSection(std::vector<RyGePoint3d> points)
     return section;
 }
 
-/// Whether most points lie clearly closer to a cylinder than to the plane, and reach around it far enough.
+}  // namespace
+
 bool FollowCylinder(const std::vector<RyGePoint3d>& points)
 {
     constexpr std::size_t mostSamples = 2000;
     constexpr int rounds = 4;
     constexpr double clearly = 0.5, leastTurn = 5.0 * degree;
-    std::vector<RyGePoint3d> sample;
-    for (std::size_t i = 0; i < points.size(); i += 1 + points.size() / mostSamples)
-        sample.push_back(points[i]);
-    const std::vector<RyGePoint2d> section = CrossSection(std::move(sample));
+    const std::vector<RyGePoint2d> section = CrossSection(SampleOf(points, mostSamples));
 
     std::vector<double> distances(section.size());
     const auto usualDistance = [&](const auto& distanceOf) {
@@ -145,12 +154,10 @@ bool FollowCylinder(const std::vector<RyGePoint3d>& points)
     return offCylinder < clearly * offPlane && reach > std::sin(leastTurn) * radius;
 }
 
-}  // namespace
-
 bool IsFlatSurface(const std::vector<RyGePoint3d>& points)
 {
     constexpr std::size_t fewestPoints = 10;
-    return points.size() < fewestPoints || (NormalsGather(points) && !FollowCylinder(points));
+    return points.size() < fewestPoints || (!FollowCylinder(points) && NormalsGather(points));
 }
 
 bool DeterminePlane(const std::vector<RyGePoint3d>& points)

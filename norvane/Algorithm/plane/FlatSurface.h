@@ -11,6 +11,9 @@ namespace Norvane::Ko::detail {
 /// better.
 bool IsFlatSurface(const std::vector<RyGePoint3d>& points);
 
+/// Whether most points near a plane lie clearly closer to a cylinder, and reach around it far enough.
+bool FollowCylinder(const std::vector<RyGePoint3d>& points);
+
 /// Whether points spread in two directions more than in the third. Those of a line or of a single place
 /// determine no plane.
 bool DeterminePlane(const std::vector<RyGePoint3d>& points);
