@@ -6,6 +6,7 @@
 
 #include "norvane/Algorithm/plane/CellSamples.h"
 #include "norvane/Algorithm/plane/FlatSurface.h"
+#include "norvane/core/data/PointAccess.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/numeric/RandomDraws.h"
 #include "norvane/core/progress/Progress.h"
@@ -46,6 +47,16 @@ void BuildGridForSeeds(PCSpace& grid, PCDataBase& data)
     if (PointsWithoutSeed(grid) + many >= without) grid.BuildGridWithin(box, data, pointsPerCell);
 }
 
+std::vector<RyGePoint3d> SampleOf(PCDataBase& data)
+{
+    constexpr std::size_t mostPoints = 50000;
+    const PointAccess points(data);
+    std::vector<RyGePoint3d> sample;
+    for (std::size_t i = 0; i < points.size(); i += 1 + points.size() / mostPoints)
+        sample.push_back(points[i]);
+    return sample;
+}
+
 std::vector<RyGePoint3d> PointsAt(const std::vector<std::size_t>& positions,
                                   const std::vector<RyGePoint3d>& points)
 {
@@ -81,8 +92,9 @@ AutoExtractPlaneHelper::Growth AutoExtractPlaneHelper::makeGrowth() const
 ErrorCode AutoExtractPlaneHelper::ExtractPlane(PCDataBase& data, std::vector<PlaneInfo>& planes,
                                                Progress& progress, bool refine, std::size_t minPoints) const
 {
-    constexpr std::size_t trials = 10, firstLook = 2000;
+    constexpr std::size_t trials = 10;
     planes.clear();
+    const std::vector<RyGePoint3d> scan = SampleOf(data);
     PCSpace grid;
     BuildGridForSeeds(grid, data);
     ProgressTicker ticker(progress, static_cast<std::uint64_t>(grid.GetSizeX()));
@@ -92,7 +104,7 @@ ErrorCode AutoExtractPlaneHelper::ExtractPlane(PCDataBase& data, std::vector<Pla
             for (int k = 0; k < grid.GetSizeZ(); ++k) {
                 PCGrid& cell = *grid.GetGrid(i, j, k);
                 Growth growth = makeGrowth();
-                growth.nextLook = firstLook;
+                growth.scan = &scan;
                 if (cell.IsEmpty() || cell.IsFlag(taken | partlyTaken) ||
                     !seed(cell, growth, trials, Accept::MostOfCell))
                     continue;
@@ -101,7 +113,7 @@ ErrorCode AutoExtractPlaneHelper::ExtractPlane(PCDataBase& data, std::vector<Pla
                 if (refine &&
                     (growth.points.size() <= minPoints || !growth.plane.ExtractPlane(growth.points)))
                     continue;
-                if (!IsFlatSurface(growth.points)) {
+                if (!IsFlatSurface(growth.points, scan)) {
                     giveBack(growth);
                     continue;
                 }
@@ -195,8 +207,8 @@ ErrorCode AutoExtractPlaneHelper::extend(PCSpace& grid, int i, int j, int k, Gro
         if (cell == nullptr || cell->IsEmpty() || cell->IsFlag(taken)) continue;
         if (!attachPoints(*cell, growth)) continue;
         path.push_back(place);
-        if (growth.points.size() < growth.nextLook) continue;
-        if (FollowCylinder(growth.points)) break;
+        if (growth.scan == nullptr || growth.points.size() < growth.nextLook) continue;
+        if (FollowCylinder(growth.points, *growth.scan)) break;
         growth.nextLook = 4 * growth.points.size();
     }
     return ErrorCode::Success;

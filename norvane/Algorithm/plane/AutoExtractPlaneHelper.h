@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstddef>
-#include <limits>
 #include <vector>
 
 #include "norvane/Algorithm/plane/PlaneInfo.h"
@@ -44,9 +43,11 @@ private:
         TangentPlane plane;
         std::vector<RyGePoint3d> points = {};
         std::size_t pointsSinceFit = 0;
-        /// The number of points at which to look whether they bend. Many planes may begin on a vault, and
-        /// each would take up a large part of it before it is given up. Never for a picked plane.
-        std::size_t nextLook = std::numeric_limits<std::size_t>::max();
+        /// Some points of the whole scan, when the plane shall end as soon as it turns out to bend, and the
+        /// number of points at which to look next. Many planes may begin on a vault, and each would take up a
+        /// large part of it before it is given up.
+        const std::vector<RyGePoint3d>* scan = nullptr;
+        std::size_t nextLook = 2000;
         /// Where the points come from, in their order.
         struct Source {
             PCGrid* cell;

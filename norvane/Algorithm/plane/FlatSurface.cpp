@@ -64,6 +64,22 @@ double MedianOf(std::vector<double> values)
     return *middle;
 }
 
+/// The points in the middle of the direction in which they spread most.
+std::vector<RyGePoint3d> MiddlePieceOf(std::vector<RyGePoint3d> points, std::size_t count)
+{
+    const Spread spread(points);
+    const auto place = [&](const RyGePoint3d& p) {
+        return spread.directions[0].dotProduct(p - spread.centre);
+    };
+    std::vector<double> places(points.size());
+    std::ranges::transform(points, places.begin(), place);
+    const double middle = MedianOf(std::move(places));
+    std::ranges::nth_element(points, points.begin() + static_cast<std::ptrdiff_t>(count), {},
+                             [&](const RyGePoint3d& p) { return std::abs(place(p) - middle); });
+    points.resize(count);
+    return points;
+}
+
 /// Whether the normals around the points gather at that of the plane. Those of a bent surface spread evenly:
 /// then twice as many lie between one and three times an angle from it as within that angle; on a flat one
 /// it is less than half as many. Where noise hides the surface, nothing speaks against the plane.
@@ -94,70 +110,139 @@ bool NormalsGather(const std::vector<RyGePoint3d>& all)
     return along > 2 * tilted || 2 * rough > samples;
 }
 
-/// Points as seen along the direction in which they spread most; the second coordinate is that off the plane.
-std::vector<RyGePoint2d> CrossSection(std::vector<RyGePoint3d> points)
-{
-    constexpr int rounds = 4;
-    constexpr double widest = 3.0;
-    std::vector<RyGePoint2d> section;
-    for (int round = 0; round < rounds; ++round) {
-        const Spread spread(points);
-        std::vector<double> distances;
-        section.clear();
-        for (const RyGePoint3d& p : points) {
-            const RyGeVector3d d = p - spread.centre;
-            section.push_back({spread.directions[1].dotProduct(d), spread.directions[2].dotProduct(d)});
-            distances.push_back(section.back().asVector().length());
+/// Points of a plane as seen along the first or second direction in which they spread; the second coordinate
+/// is that off the plane.
+struct CrossSection {
+    Spread spread;
+    std::size_t along;
+    std::vector<RyGePoint2d> points = {};
+
+    CrossSection(std::vector<RyGePoint3d> sample, std::size_t direction) : spread(sample), along(direction)
+    {
+        constexpr int rounds = 4;
+        constexpr double widest = 3.0;
+        for (int round = 0; round < rounds; ++round) {
+            if (round > 0) spread = Spread(sample);
+            std::vector<double> distances;
+            points.clear();
+            for (const RyGePoint3d& p : sample) {
+                points.push_back(project(p));
+                distances.push_back(points.back().asVector().length());
+            }
+            // Where the plane cuts a wall, a line of points leads away from the pipe.
+            const double limit = widest * MedianOf(distances);
+            std::size_t kept = 0;
+            for (std::size_t i = 0; i < sample.size(); ++i) {
+                if (distances[i] <= limit) sample[kept++] = sample[i];
+            }
+            if (kept == sample.size()) break;
+            sample.resize(kept);
         }
-        // Where the plane cuts a wall, a line of points leads away from the pipe.
-        const double limit = widest * MedianOf(distances);
-        std::size_t kept = 0;
-        for (std::size_t i = 0; i < points.size(); ++i) {
-            if (distances[i] <= limit) points[kept++] = points[i];
-        }
-        if (kept == points.size()) break;
-        points.resize(kept);
     }
-    return section;
+
+    RyGePoint2d project(const RyGePoint3d& p) const
+    {
+        const RyGeVector3d d = p - spread.centre;
+        return {spread.directions[1 - along].dotProduct(d), spread.directions[2].dotProduct(d)};
+    }
+    /// Whether a point lies between the two ends of the others.
+    bool isBeside(const RyGePoint3d& p) const
+    {
+        constexpr double halfLength = 1.73;  // deviations of evenly spread points
+        return std::abs(spread.directions[along].dotProduct(p - spread.centre)) <=
+               halfLength * spread.deviations[along];
+    }
+};
+
+struct Circle {
+    RyGePoint2d centre;
+    double radius = 0.0;
+};
+
+/// Whether a surface that bends too little to tell, within `halfWidth` of the middle of a section, goes on
+/// bending beyond: a vault does, a wall that isn't quite flat ends. Follows it outwards.
+bool GoesOnBending(const CrossSection& section, Circle circle, double halfWidth, double wide,
+                   const std::vector<RyGePoint3d>& scan)
+{
+    constexpr std::size_t fewest = 20;
+    // Seen on a larger part, a flat surface seems to bend less.
+    constexpr double leastShare = 0.25, steady = 1.5;
+    std::vector<RyGePoint2d> beside;
+    for (const RyGePoint3d& p : scan) {
+        if (section.isBeside(p)) beside.push_back(section.project(p));
+    }
+    while (halfWidth < wide * circle.radius) {
+        // At twice the width the plane is off by four times as much as at its edge.
+        const double tolerance = halfWidth * halfWidth / (2.0 * circle.radius);
+        std::vector<RyGePoint2d> near;
+        std::size_t inner = 0;
+        for (const RyGePoint2d& p : beside) {
+            const double x = std::abs(p.x - circle.centre.x);
+            if (x > 2.0 * halfWidth || (p.y > circle.centre.y) != (circle.centre.y < 0.0) ||
+                std::abs((p - circle.centre).length() - circle.radius) > tolerance)
+                continue;
+            near.push_back(p);
+            inner += x <= halfWidth;
+        }
+        const std::size_t outer = near.size() - inner;
+        if (inner < fewest || static_cast<double>(outer) < leastShare * static_cast<double>(inner))
+            return false;
+        const double radius = circle.radius;
+        if (!FitCircle2d(near, circle.centre, circle.radius) || circle.radius > steady * radius) return false;
+        halfWidth *= 2.0;
+    }
+    return true;
 }
 
-}  // namespace
-
-bool FollowCylinder(const std::vector<RyGePoint3d>& points)
+/// Whether most points of a section lie clearly closer to a circle than to the plane, and far enough around.
+bool FollowsCircle(const CrossSection& section, const std::vector<RyGePoint3d>& scan)
 {
-    constexpr std::size_t mostSamples = 2000;
     constexpr int rounds = 4;
     constexpr double clearly = 0.5, leastTurn = 5.0 * degree;
-    const std::vector<RyGePoint2d> section = CrossSection(SampleOf(points, mostSamples));
 
-    std::vector<double> distances(section.size());
+    std::vector<double> distances(section.points.size());
     const auto usualDistance = [&](const auto& distanceOf) {
-        std::ranges::transform(section, distances.begin(), distanceOf);
+        std::ranges::transform(section.points, distances.begin(), distanceOf);
         return MedianOf(distances);
     };
     const double height = usualDistance(&RyGePoint2d::y);
     const double offPlane = usualDistance([&](const RyGePoint2d& p) { return std::abs(p.y - height); });
 
-    std::vector<RyGePoint2d> near = section;
-    RyGePoint2d centre;
-    double radius = 0.0, offCylinder = 0.0;
+    std::vector<RyGePoint2d> near = section.points;
+    Circle circle;
+    double offCylinder = 0.0;
     for (int round = 0; round < rounds; ++round) {
-        if (!FitCircle2d(near, centre, radius)) return false;
-        offCylinder =
-            usualDistance([&](const RyGePoint2d& p) { return std::abs((p - centre).length() - radius); });
+        if (!FitCircle2d(near, circle.centre, circle.radius)) return false;
+        offCylinder = usualDistance(
+            [&](const RyGePoint2d& p) { return std::abs((p - circle.centre).length() - circle.radius); });
         near.clear();
-        for (std::size_t i = 0; i < section.size(); ++i) {
-            if (distances[i] <= 2.0 * offCylinder) near.push_back(section[i]);
+        for (std::size_t i = 0; i < section.points.size(); ++i) {
+            if (distances[i] <= 2.0 * offCylinder) near.push_back(section.points[i]);
         }
     }
-    const double reach = usualDistance([&](const RyGePoint2d& p) { return std::abs(p.x - centre.x); });
-    return offCylinder < clearly * offPlane && reach > std::sin(leastTurn) * radius;
+    if (offCylinder >= clearly * offPlane) return false;
+    const double reach = usualDistance([&](const RyGePoint2d& p) { return std::abs(p.x - circle.centre.x); });
+    return reach > std::sin(leastTurn) * circle.radius ||
+           GoesOnBending(section, circle, 2.0 * reach, 2.0 * std::sin(leastTurn), scan);
 }
 
-bool IsFlatSurface(const std::vector<RyGePoint3d>& points)
+}  // namespace
+
+bool FollowCylinder(const std::vector<RyGePoint3d>& points, const std::vector<RyGePoint3d>& scan)
+{
+    constexpr std::size_t mostSamples = 2000;
+    const auto follow = [&](const std::vector<RyGePoint3d>& sample) {
+        return FollowsCircle(CrossSection(sample, 0), scan) || FollowsCircle(CrossSection(sample, 1), scan);
+    };
+    // A long strip of a vault doesn't run quite along it, so that only a piece of it shows the bend.
+    return follow(SampleOf(points, mostSamples)) ||
+           (points.size() > mostSamples && follow(MiddlePieceOf(points, mostSamples)));
+}
+
+bool IsFlatSurface(const std::vector<RyGePoint3d>& points, const std::vector<RyGePoint3d>& scan)
 {
     constexpr std::size_t fewestPoints = 10;
-    return points.size() < fewestPoints || (!FollowCylinder(points) && NormalsGather(points));
+    return points.size() < fewestPoints || (!FollowCylinder(points, scan) && NormalsGather(points));
 }
 
 bool DeterminePlane(const std::vector<RyGePoint3d>& points)

@@ -8,11 +8,12 @@ namespace Norvane::Ko::detail {
 
 /// Whether points near a plane are a flat surface, and not what the plane cuts out of a bent one: a strip
 /// along a pipe, say. Most of their surface then runs along the plane, and no cylinder fits them clearly
-/// better.
-bool IsFlatSurface(const std::vector<RyGePoint3d>& points);
+/// better. `scan` is a sample of everything around them.
+bool IsFlatSurface(const std::vector<RyGePoint3d>& points, const std::vector<RyGePoint3d>& scan);
 
-/// Whether most points near a plane lie clearly closer to a cylinder, and reach around it far enough.
-bool FollowCylinder(const std::vector<RyGePoint3d>& points);
+/// Whether most points near a plane lie clearly closer to a cylinder, and this one reaches far enough around:
+/// within the points or, on a wide vault, beyond them.
+bool FollowCylinder(const std::vector<RyGePoint3d>& points, const std::vector<RyGePoint3d>& scan);
 
 /// Whether points spread in two directions more than in the third. Those of a line or of a single place
 /// determine no plane.

@@ -141,6 +141,23 @@ TEST(ExtractPlanes, PipesAreNoPlanes)
     }
 }
 
+TEST(ExtractPlanes, PartsOfAVaultAreNoPlanes)
+{
+    // So dense that a flat strip of it bends by less than ten degrees.
+    TripodScan scan(0.001);
+    scan.addCylinder({0, 0, 0}, {4, 0, 0}, 4.0);
+    const int floor = scan.addRectangle({0, -3.46, -2}, {4, 0, 0}, {0, 6.92, 0});
+    scan.takeFrom({2, 0, -0.5}, 0.014);
+    TestData data(scan.hostPoints());
+    AutoPlaneOption option = defaultAutoPlaneOption();
+    option.computeBoundary = false;
+    option.secondBoundaryFlag = true;
+    PlaneResult result;
+    ASSERT_EQ(AutoExtractPlane(data.handle, option, result, nullptr), ErrorCode::Success);
+    ASSERT_EQ(result.planes.size(), 1U);
+    EXPECT_GE(result.planes[0].points.size(), std::ranges::count(scan.labels(), floor));
+}
+
 TEST(ExtractPlanes, FacesOfAHouseInACoarseScan)
 {
     const House house(0.08, 2, 3);
