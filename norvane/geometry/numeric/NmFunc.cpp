@@ -285,9 +285,9 @@ public:
             if (fm * fb < 0.0) appendRootBetween(middle, b.x);
         } else if (fb == 0.0 && db == 0.0) {
             if (fm * fa < 0.0) appendRootBetween(a.x, middle);
-        } else if (fa * fb < 0.0) {
+        } else if (fa * fb < 0.0 && !mayTurnBack(fa, da, fb, db, h)) {
             appendRootBetween(a.x, b.x);
-        } else if (fa * fm < 0.0 || mayReachZero(fa, da, fb, db, h)) {
+        } else if (fa * fb < 0.0 || fa * fm < 0.0 || mayReachZero(fa, da, fb, db, h)) {
             searchHalves(
                 a, evaluate(std::abs(fb) >= std::abs(fa) ? PointNearer(a.x, b.x) : PointNearer(b.x, a.x)), b);
         }
@@ -304,6 +304,15 @@ private:
         if (fb == 0.0) return da * db < 0.0 || db * fa > 0.0;
         const double tangentAtB = fa + da * h, tangentAtA = fb - db * h;
         return fa > 0.0 ? tangentAtB <= 0.0 || tangentAtA <= 0.0 : tangentAtB >= 0.0 || tangentAtA >= 0.0;
+    }
+
+    /// Whether the function may have three roots in a piece in which it changes its sign. The tangents at the
+    /// ends of a cubic that does meet zero close to them, within a third of the piece both together.
+    static bool mayTurnBack(double fa, double da, double fb, double db, double h)
+    {
+        constexpr double closeBy = 0.5;
+        const double fromA = -fa / da, fromB = fb / db;
+        return fromA > 0.0 && fromB > 0.0 && fromA + fromB < closeBy * h;
     }
 
     void appendIfRoot(PieceEnd& end, double f)

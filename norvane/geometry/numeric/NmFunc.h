@@ -54,9 +54,9 @@ public:
     /// Newton's iteration from `x`, kept between `a` and `b`.
     bool newtonInInterval(double& x, double a, double b, double tol) const;
 
-    /// All roots on the function's own interval in ascending order: one in each piece in which the function
-    /// changes its sign or touches zero. Values within `scale` times the machine precision count as zero, so
-    /// a place where the function only touches it can appear a few times.
+    /// All roots on the function's own interval in ascending order. A piece may hold several, as far as the
+    /// values and the tangents at its ends let one expect them. Values within `scale` times the machine
+    /// precision count as zero, so a place where the function only touches it can appear a few times.
     std::vector<double> findAllRoots(int pieces, double scale) const;
 
     /// Appends the roots in one piece. `doneA` and `doneB` tell, and keep, whether the ends are in the list
