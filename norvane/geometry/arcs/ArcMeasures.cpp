@@ -160,8 +160,7 @@ RyGeImpBoundBlock3d RyGeImpEllipArc3d::boundBlockOverInterval(const RyGeInterval
         block = RyGeImpBoundBlock3d(centre_ - RyGeVector3d{reachAlong(-x), reachAlong(-y), reachAlong(-z)},
                                     centre_ + RyGeVector3d{reachAlong(x), reachAlong(y), reachAlong(z)});
     }
-    constexpr double margin = 1e-8;
-    RyGeBoundBlockExtend(block, margin);
+    AddBoundBlockMargin(block);
     return block;
 }
 

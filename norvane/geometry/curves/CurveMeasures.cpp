@@ -220,7 +220,6 @@ RyGeImpBoundBlock3d RyGeImpCurve3d::boundBlockOverInterval(const RyGeInterval& i
         RyGeBoundBlockGetMinMax(block, min, max);
         block = RyGeImpBoundBlock3d(min, max);
     }
-    constexpr double margin = 1e-8;
-    RyGeBoundBlockExtend(block, margin);
+    AddBoundBlockMargin(block);
     return block;
 }

@@ -157,14 +157,19 @@ struct BlockFrame {
 
 RyGeImpBoundBlock3d BoundBlockAround(const RyArray<RyGePoint3d>& points, bool oriented)
 {
-    constexpr double margin = 1e-8;
     BBox box;
     for (const RyGePoint3d& point : points)
         box.enclose(point);
     RyGeImpBoundBlock3d block = oriented ? FitBoundBlockToPoints(points, RyGeDefaultTol.pointTol)
                                          : RyGeImpBoundBlock3d(box.minimum, box.maximum);
-    RyGeBoundBlockExtend(block, margin);
+    AddBoundBlockMargin(block);
     return block;
+}
+
+void AddBoundBlockMargin(RyGeImpBoundBlock3d& block)
+{
+    const auto& [x, y, z] = block.sides();
+    RyGeBoundBlockExtend(block, TolNear(block.base(), block.base() + x + y + z, {.pointTol = 1e-8}).pointTol);
 }
 
 void RyGeBoundBlockExtend(RyGeImpBoundBlock3d& block, double distance)

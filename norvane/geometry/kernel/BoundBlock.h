@@ -99,6 +99,9 @@ RyGeImpBoundBlock3d BoundBlockAround(const RyArray<RyGePoint3d>& points, bool or
 void RyGeBoundBlockGetMinMax(const RyGeImpBoundBlock3d& block, RyGePoint3d& min, RyGePoint3d& max);
 /// Moves every face outwards by `distance`, which also gives a flat block a thickness.
 void RyGeBoundBlockExtend(RyGeImpBoundBlock3d& block, double distance);
+/// The same by the margin of every curve's block: 1e-8 or, far from the origin, what coordinates are rounded
+/// by.
+void AddBoundBlockMargin(RyGeImpBoundBlock3d& block);
 /// Exactly for a box, within `tol` otherwise. A block without size contains nothing.
 bool RyGeBoundBlockContainsPoint(const RyGeImpBoundBlock3d& block, const RyGePoint3d& point, double tol);
 

@@ -222,29 +222,36 @@ struct CurveRange {
 CurveRange RangeAlong(const SampleRun& run, const DoubleVector& centre, const DoubleVector& axis, double h)
 {
     constexpr double margin = 0.01;
-    const double* lowest = nullptr;
-    const double* highest = nullptr;
-    Range samples = {0.0, 0.0};
+    const double* const first = run.list.node(run.first).data();
+    const double* const last = run.list.node(run.last).data();
+    Range samples = {HUGE_VAL, -HUGE_VAL}, curve = samples;
+    double reachOfLowest = 0.0, reachOfHighest = 0.0;
     run.forEach([&](std::span<const double> node) {
-        double position = 0.0;
-        for (int i = 0; i < run.n; ++i)
+        double position = 0.0, velocity = 0.0;
+        for (int i = 0; i < run.n; ++i) {
             position += axis[i] * (node[i] - centre[i]);
-        if (!lowest || position < samples.lower) {
+            velocity += axis[i] * node[run.n + i];
+        }
+        // At an end of the piece the curve leads to one side only, and goes no further than its sample when
+        // that leads inwards.
+        const bool isFirst = node.data() == first, isLast = node.data() == last;
+        const double reach = isFirst || isLast ? 0.0 : std::abs(2.0 * h * velocity);
+        if (position < samples.lower) {
             samples.lower = position;
-            lowest = node.data();
+            reachOfLowest = reach;
         }
-        if (!highest || position > samples.upper) {
+        if (position > samples.upper) {
             samples.upper = position;
-            highest = node.data();
+            reachOfHighest = reach;
         }
+        // The cubic through two samples stays between the places a third of the way along their tangents.
+        const double before = isFirst ? position : position - h * velocity / 3.0;
+        const double behind = isLast ? position : position + h * velocity / 3.0;
+        curve.lower = std::min({curve.lower, before, behind});
+        curve.upper = std::max({curve.upper, before, behind});
     });
-
-    // At an end of the piece the curve goes no further than its sample.
-    const auto reach = [&](const double* node) {
-        if (node == run.list.node(run.first).data() || node == run.list.node(run.last).data()) return 0.0;
-        return std::abs(2.0 * h * axis.dot(DoubleVector(node + run.n, run.n)));
-    };
-    Range curve = {samples.lower - reach(lowest), samples.upper + reach(highest)};
+    curve.lower = std::min(curve.lower, samples.lower - reachOfLowest);
+    curve.upper = std::max(curve.upper, samples.upper + reachOfHighest);
     const double width = margin * curve.length();
     return {samples, {curve.lower - width, curve.upper + width}};
 }

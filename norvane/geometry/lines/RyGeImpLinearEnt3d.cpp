@@ -187,12 +187,12 @@ double RyGeImpLinearEnt3d::paramAtLength(double datumParam, double length, bool 
 RyGeImpBoundBlock3d RyGeImpLinearEnt3d::boundBlockOverInterval(const RyGeInterval& interval,
                                                                bool oriented) const
 {
-    constexpr double farAway = 1e12, margin = 1e-8;
+    constexpr double farAway = 1e12;
     const RyGePoint3d start = evalPoint(interval.boundedBelow ? interval.lower : -farAway);
     const RyGePoint3d end = evalPoint(interval.boundedAbove ? interval.upper : farAway);
     RyGeImpBoundBlock3d block =
         oriented ? RyGeImpBoundBlock3d(start, {end - start}) : RyGeImpBoundBlock3d(start, end);
-    RyGeBoundBlockExtend(block, margin);
+    AddBoundBlockMargin(block);
     return block;
 }
 

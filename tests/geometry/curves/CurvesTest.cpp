@@ -237,6 +237,11 @@ TEST(Curves, BoundBlockHoldsTheCurve)
             EXPECT_TRUE(block.isEqualTo(curve.boundBlock(oriented)));
         }
     }
+    // One that goes on outwards at its start and turns back before the next sample.
+    const FormulaCurve hook =
+        Cubic({{{0.68, 0.55, -0.15}, {1.4, -0.53, 0.26}, {-1.26, 1.91, -0.09}, {-1.51, 1.16, -1.75}}}, -1, 1);
+    const RyGeImpBoundBlock3d aroundHook = hook.boundBlock(true);
+    EXPECT_EQ(SmallestAlong(hook, [&](const RyGePoint3d& p) { return aroundHook.isOn(p) ? 1.0 : 0.0; }), 1.0);
     // A curve that is not defined everywhere.
     const FormulaCurve root(
         [](double t) {
