@@ -324,6 +324,28 @@ CurvePoint RyGeImpCurve3d::getClosestPointToPoint(const RyGePoint3d& point, cons
     return ClosestPointToObject(*this, FootAtPoint(point), tol);
 }
 
+namespace {
+
+/// Whether the way from `point` to the curve at `param` has no part along the curve, but for what the
+/// rounding of the parameter makes of it. It has one where the search has only closed in on a cusp.
+bool IsPerpendicularFoot(const RyGeImpCurve3d& curve, const RyGePoint3d& point, double param,
+                         const RyGeTol& tol)
+{
+    const double rounding = 8.0 * std::numeric_limits<double>::epsilon() * std::abs(param);
+    std::array<RyGeVector3d, 2> derivs;
+    const RyGePoint3d foot = curve.evalPointAndDerivs(param, derivs);
+    const auto& [velocity, acceleration] = derivs;
+    const double speed = velocity.length();
+    if (!(speed > std::max(tol.vectorTol, rounding * acceleration.length()))) return false;
+
+    const double along = std::abs((point - foot).dotProduct(velocity)) / speed;
+    const double turning = velocity.crossProduct(acceleration).length() / (speed * speed);
+    const double change = speed + foot.distanceTo(point) * turning;
+    return along <= TolNear(foot, point, tol).pointTol + rounding * change;
+}
+
+}  // namespace
+
 bool RyGeImpCurve3d::getPerpendicularFoot(const RyGePoint3d& point, double& param, const RyGeTol& tol) const
 {
     const FootFunction footOn = FootAtPoint(point);
@@ -335,28 +357,21 @@ bool RyGeImpCurve3d::getPerpendicularFoot(const RyGePoint3d& point, double& para
         constexpr double besideCorner = 1e-10;
         return std::binary_search(corners.begin(), corners.end(), end) ? besideCorner : 0.0;
     };
-    std::vector<double> feet;
-    for (std::size_t i = 1; i < ends.size(); ++i) {
-        const double from = ends[i - 1] + gapAt(ends[i - 1]), to = ends[i] - gapAt(ends[i]);
-        const std::vector<double> found = along.findTurns(from, to, tol);
-        feet.insert(feet.end(), found.begin(), found.end());
-    }
-    if (feet.empty()) return false;
-
     const double turn = isClosed(tol) ? ends.back() - ends.front() : std::numeric_limits<double>::infinity();
     const auto distanceFromStart = [turn, start = param](double t) {
         return std::min(std::abs(t - start), turn - std::abs(t - start));
     };
-    const double nearest = *std::min_element(feet.begin(), feet.end(), [&](double a, double b) {
-        return distanceFromStart(a) < distanceFromStart(b);
-    });
-    RyGeVector3d velocity;
-    const RyGePoint3d foot = evalPointAndDerivs(nearest, {&velocity, 1});
-    const bool isFoot =
-        !velocity.isEqualTo(RyGeZeroVector3d, tol) &&
-        std::abs((point - foot).dotProduct(velocity.normalized())) <= TolNear(foot, point, tol).pointTol;
-    if (isFoot) param = nearest;
-    return isFoot;
+    double nearest = std::numeric_limits<double>::infinity();
+    for (std::size_t i = 1; i < ends.size(); ++i) {
+        const double from = ends[i - 1] + gapAt(ends[i - 1]), to = ends[i] - gapAt(ends[i]);
+        for (const double turnPoint : along.findTurns(from, to, tol)) {
+            const double distance = distanceFromStart(turnPoint);
+            if (!(distance < nearest) || !IsPerpendicularFoot(*this, point, turnPoint, tol)) continue;
+            nearest = distance;
+            param = turnPoint;
+        }
+    }
+    return nearest < std::numeric_limits<double>::infinity();
 }
 
 CurvePointPair RyGeImpCurve3d::getClosestPointsToCurve(const RyGeImpCurve3d& other, const RyGeTol& tol) const

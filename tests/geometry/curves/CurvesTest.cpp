@@ -219,6 +219,11 @@ TEST(Curves, PerpendicularFootNearestToTheStart)
         EXPECT_NEAR(param, t, 1e-8);
     }
 
+    // A cusp, where the curve stands still, is no foot.
+    const FormulaCurve cusp = Cubic({{{}, {}, {1, 0, 0}, {0, 1, 0}}}, -0.5, 2.0);
+    EXPECT_TRUE(cusp.getPerpendicularFoot({3, 0.5, 0}, param = 0.1));
+    EXPECT_NEAR(3 * std::pow(param, 4) + 2 * param * param - 1.5 * param - 6, 0.0, 1e-9);
+
     // Seen along the z axis the helix is a circle.
     EXPECT_NEAR(ProjectedFootInSpan(Helix(), {2, 2, -5}, 0.0, 2.0, {0, 0, 1}, 1e-10), pi / 4, 1e-9);
     EXPECT_EQ(ProjectedFootInSpan(Helix(), {2, 2, -5}, 1.0, 2.0, {0, 0, 1}, 1e-10), 1.0);
