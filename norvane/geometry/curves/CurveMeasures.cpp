@@ -120,11 +120,16 @@ bool RyGeImpCurve3d::chordArea(double fromParam, double toParam, double& area, c
 
     // What a line from the middle of the chord to the curve sweeps over.
     const RyGePoint3d start = evalPoint(from), end = evalPoint(to), middle = start + 0.5 * (end - start);
-    // Its ends may lie at the origin, where nothing is rounded, and the rest far from it.
+    // Its ends may lie at the origin, where nothing is rounded, and the rest far from it. Those of a closed
+    // curve are one place, and so may be its middle.
     const std::vector<double> ends = getStretches();
+    constexpr double besideMiddle = 0.4;
     BBox reach;
-    for (const double param : ends)
-        reach.enclose(evalPoint(param));
+    reach.enclose(evalPoint(ends.front()));
+    for (std::size_t i = 1; i < ends.size(); ++i) {
+        reach.enclose(evalPoint(std::lerp(ends[i - 1], ends[i], besideMiddle)));
+        reach.enclose(evalPoint(ends[i]));
+    }
     const double rounding = TolNear(reach.minimum, reach.maximum, {.pointTol = 0.0}).pointTol;
     RyGeCurveEvalRecord at;
     const auto sweep = [&](double t) {
@@ -135,7 +140,10 @@ bool RyGeImpCurve3d::chordArea(double fromParam, double toParam, double& area, c
         // A straight side through the middle sweeps over nothing, and noise has no integral.
         return std::abs(rate) > rounding * velocity.length() ? 0.5 * rate : 0.0;
     };
-    const double accuracy = TolNear(reach.minimum, reach.maximum, tol).pointTol;
+    // The area is no more exact than what rounding adds along the curve. Most are over a tenth of the box.
+    const double size = reach.sides().length();
+    const double accuracy =
+        std::max(TolNear(reach.minimum, reach.maximum, tol).pointTol, 10.0 * rounding / size);
     area = 0.0;
     bool converged = true;
     for (std::size_t i = 1; i < ends.size(); ++i) {
@@ -143,7 +151,7 @@ bool RyGeImpCurve3d::chordArea(double fromParam, double toParam, double& area, c
         const Integral part =
             IntegrateFunction(sweep, std::max(from, ends[i - 1]), std::min(to, ends[i]), accuracy);
         area += part.value;
-        converged &= part.converged;
+        converged &= part.converged || part.error <= rounding * size;
     }
     return converged;
 }

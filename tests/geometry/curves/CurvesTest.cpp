@@ -11,6 +11,7 @@
 #include "norvane/geometry/kernel/PointEntities.h"
 #include "norvane/geometry/lines/Lines.h"
 #include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
+#include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
 #include "tests/support/FormulaCurve.h"
 
 using namespace Norvane::Ko::detail;
@@ -254,6 +255,34 @@ TEST(Curves, BoundBlockHoldsTheCurve)
         },
         -1.0, 1.0);
     EXPECT_TRUE(root.boundBlock(true).isOn({0.5, std::sqrt(0.5), 0}));
+}
+
+TEST(Curves, AreaOfAClosedCurveWithoutCorners)
+{
+    const RyGeImpEllipArc3d ellipse({}, {1, 0, 0}, {0, 1, 0}, 3, 1);
+    const CurveOffset offset = ellipse.makeOffsetCurve(-0.5, {0, 0, 1});
+    double area;
+    ASSERT_TRUE(static_cast<RyGeImpCurve3d&>(*offset.entity).chordArea(0, 2 * pi, area));
+    EXPECT_NEAR(std::abs(area), 3 * pi + 0.5 * ellipse.length(0, 2 * pi) + 0.25 * pi, 1e-7);
+}
+
+TEST(Curves, AreasInKilometresAtSurveyCoordinates)
+{
+    std::mt19937 engine(5);
+    std::uniform_real_distribution<double> coordinate(-0.01, 0.01);
+    const RyGeKnotVector knots(std::vector<double>{0, 0, 0, 0, 0.5, 1.2, 1.9, 2.1, 2.1, 2.1, 2.1});
+    for (int i = 0; i < 500; ++i) {
+        std::vector<RyGePoint3d> points;
+        for (int k = 0; k < 7; ++k)
+            points.push_back({coordinate(engine), coordinate(engine), 0});
+        points.back() = points.front();
+        RyGeImpNurbCurve3d curve(3, knots, points);
+        double expected, area;
+        ASSERT_TRUE(curve.chordArea(0, 2.1, expected));
+        curve.translateBy({500, 5400, 0});
+        ASSERT_TRUE(curve.chordArea(0, 2.1, area)) << i;
+        ASSERT_NEAR(std::abs(area), std::abs(expected), 1e-11);
+    }
 }
 
 TEST(Curves, SharedStretchesOfClosedCurves)
