@@ -69,7 +69,7 @@ private:
     std::optional<int> countOnPiece(const Piece& piece)
     {
         const BoundRecord bound = boundOf(piece);
-        if (!bound.contains(origin_.begin(), tol_)) {
+        if (!isNear(bound)) {
             // The bound is convex, so that all of the piece passes the point on the same side.
             if (piece.startsAbove == piece.endsAbove || !passesOnRight(piece)) return 0;
             return piece.endsAbove ? 1 : -1;
@@ -99,12 +99,29 @@ private:
         int count = samples_.countNodes(piece.first, piece.last);
         while (count < fewestSamples ||
                !ComputeOrientedBounds(samples_, 2, piece.first, piece.last,
-                                      (piece.to - piece.from) / (count - 1), bound, tol_))
+                                      (piece.to - piece.from) / (count - 1), bound, 0.0))
         {
             SampleCurveToList(curve_, at_, piece.from, piece.to, 2, samples_, piece.first, piece.last);
             count = 2 * count - 1;
         }
         return bound;
+    }
+
+    /// Whether the point lies within the tolerance of a bound, the edges of which are perpendicular.
+    bool isNear(const BoundRecord& bound) const
+    {
+        if (bound.isBox()) return bound.contains(origin_.begin(), tol_);
+        DoubleVector aside = origin_ - bound.lower;
+        double squaredDistance = 0.0;
+        for (const DoubleVector& edge : bound.edges) {
+            const double length = std::sqrt(edge.dot(edge));
+            if (length == 0.0) continue;
+            const double along = aside.dot(edge) / length;
+            const double beyond = std::max({-along, 0.0, along - length});
+            squaredDistance += beyond * beyond;
+            aside = aside - along / length * edge;
+        }
+        return squaredDistance + aside.dot(aside) <= tol_ * tol_;
     }
 
     /// Whether the chord of a piece that crosses the line of the ray does so on the ray.

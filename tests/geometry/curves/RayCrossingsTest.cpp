@@ -50,6 +50,19 @@ TEST(RayCrossings, PointsAndACircle)
     EXPECT_EQ(Classify(RyGeSegment3d({0, 0, 0}, {2, 2, 7}), {1, 1}), 2) << "z doesn't count";
 }
 
+TEST(RayCrossings, AToleranceIsADistance)
+{
+    const RyGeCircularArc2d circle({0, 0}, 1000);
+    bool counterClockwise;
+    for (const double distance : {1e-3, 1.0, 50.0, 100.0}) {
+        const RyGeTol tol = {.pointTol = distance};
+        EXPECT_EQ(circle.classifyPoint2d({0, 0}, counterClockwise, tol), PointLocation::inside) << distance;
+        EXPECT_EQ(circle.classifyPoint2d({3000, 300}, counterClockwise, tol), PointLocation::outside);
+        EXPECT_EQ(circle.classifyPoint2d({1000 - 0.5 * distance, 0}, counterClockwise, tol),
+                  PointLocation::undecided);
+    }
+}
+
 TEST(RayCrossings, RayFromThePointInTheMiddle)
 {
     RyGeImpEllipArc3d circle;  // its middle is (-1, 0)
