@@ -198,7 +198,7 @@ namespace {
 
 /// Samples of a curve at equal steps of the parameter, from end to end.
 struct CurveGrid {
-    static constexpr int steps = 21;
+    static constexpr int steps = 29;
     RyGeInterval interval;
     double period = 0.0;
     double step;
@@ -234,19 +234,22 @@ struct CurveGrid {
 /// The pairs of samples that are closer than those beside them on either curve.
 std::vector<CurvePointPair> ClosePairs(const CurveGrid& a, const CurveGrid& b)
 {
-    constexpr int last = CurveGrid::steps;
-    const auto distance = [&](int i, int j) {
-        if (std::min(i, j) < 0 || std::max(i, j) > last) return HUGE_VAL;
-        return a.samples[i].point.distanceTo(b.samples[j].point);
-    };
+    // Squared distances, with a border that is far away.
+    constexpr int count = CurveGrid::steps + 1;
+    std::array<std::array<double, count + 2>, count + 2> grid;
+    for (auto& row : grid)
+        row.fill(HUGE_VAL);
+    for (int i = 0; i < count; ++i) {
+        for (int j = 0; j < count; ++j)
+            grid[i + 1][j + 1] = (a.samples[i].point - b.samples[j].point).lengthSquared();
+    }
     std::vector<CurvePointPair> pairs;
-    for (int i = 0; i <= last; ++i) {
-        for (int j = 0; j <= last; ++j) {
-            const double d = distance(i, j);
+    for (int i = 1; i <= count; ++i) {
+        for (int j = 1; j <= count; ++j) {
+            const double d = grid[i][j];
             // Of equal ones side by side the first counts.
-            if (d < distance(i - 1, j) && d < distance(i, j - 1) && d <= distance(i + 1, j) &&
-                d <= distance(i, j + 1))
-                pairs.push_back({a.samples[i], b.samples[j]});
+            if (d < grid[i - 1][j] && d < grid[i][j - 1] && d <= grid[i + 1][j] && d <= grid[i][j + 1])
+                pairs.push_back({a.samples[i - 1], b.samples[j - 1]});
         }
     }
     return pairs;
@@ -403,6 +406,7 @@ CurvePointPair RyGeImpCurve3d::getClosestPointsToCurve(const RyGeImpCurve3d& oth
         consider(pair);
     };
     for (const CurvePointPair& pair : ClosePairs(gridA, gridB)) {
+        if (closest.distance() <= tol.pointTol) break;
         considerAround(pair);
         considerAround(
             bringInside(DescendTowardsEachOther(*this, other, pair, gridA.reach(), gridB.reach())));

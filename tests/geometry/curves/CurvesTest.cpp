@@ -193,6 +193,11 @@ TEST(Curves, ClosestPairAgreesWithSampling)
     const FormulaCurve a = Cubic({{{0, -1, 0}, {2, -2, -2}, {1, 2, 0}, {0, -1, 0}}}, -1, 1);
     const FormulaCurve b = Cubic({{{0, -1, 0}, {0, 0, -1}, {2, -1, 0}, {0, -2, 0}}}, -1, 1);
     EXPECT_NEAR(a.distanceToCurve(b), 0.0, 1e-9);
+
+    // Two that cross close to a place where they only come near each other.
+    const FormulaCurve c = Cubic({{{-0.7, 0.8, 0}, {0.4, 0.8, 0}, {1, -0.6, 0}, {-1, 1.8, 0}}}, -1, 1);
+    const FormulaCurve d = Cubic({{{-0.1, -0.8, 0}, {0, 0.2, 0}, {0, -0.4, 0}, {-1, -1.4, 0}}}, -1, 1);
+    EXPECT_NEAR(c.distanceToCurve(d), 0.0, 1e-9);
 }
 
 TEST(Curves, PerpendicularFootNearestToTheStart)
