@@ -282,9 +282,9 @@ public:
             roots_.push_back(middle);
             searchHalves(a, evaluate(middle, true), b);
         } else if (fa == 0.0 && da == 0.0) {
-            if (fm * fb < 0.0) appendRootBetween(middle, b.x);
+            appendRootBeside(a.x, b.x, fb);
         } else if (fb == 0.0 && db == 0.0) {
-            if (fm * fa < 0.0) appendRootBetween(a.x, middle);
+            appendRootBeside(b.x, a.x, fa);
         } else if (fa * fb < 0.0 && !mayTurnBack(fa, da, fb, db, h)) {
             appendRootBetween(a.x, b.x);
         } else if (fa * fb < 0.0 || fa * fm < 0.0 || mayReachZero(fa, da, fb, db, h)) {
@@ -331,6 +331,18 @@ private:
             function_.NmFunc::findRootBetween(x, a, b, tol_);
         }
         roots_.push_back(x);
+    }
+
+    /// Appends the root between `touched`, where the function only touches zero, and the other end, where it
+    /// has this value. It may lie close to either.
+    void appendRootBeside(double touched, double other, double value)
+    {
+        for (const double fraction : {0.5, 0.001}) {
+            const double x = std::lerp(touched, other, fraction);
+            if (!(function_.f(x) * value < 0.0)) continue;
+            appendRootBetween(std::min(x, other), std::max(x, other));
+            return;
+        }
     }
 
     void searchHalves(PieceEnd& a, PieceEnd middle, PieceEnd& b)

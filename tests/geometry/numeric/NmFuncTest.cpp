@@ -162,6 +162,7 @@ TEST(NmFuncC1, AllRootsOnce)
         {"where pieces meet", {power({-0.5, 1}), power({1}), 0, 1}, 2, {0.5}},
         {"at both ends", {power({0, -1, 1}), power({-1, 2}), 0, 1}, 3, {0, 1}},
         {"touching at an end", {power({0, 0, -0.75, 1}), power({0, -1.5, 3}), 0, 1}, 1, {0, 0.75}},
+        {"beside a place where it touches", {power({0, 0, -0.1, 1}), power({0, -0.2, 3}), 0, 1}, 1, {0, 0.1}},
         {"flat at both ends, with opposite signs",
          {[](double x) { return std::pow(1 + 8 * std::pow(std::sin(x), 2), 1.5) - 1.5; },
           [](double x) { return 12 * std::sqrt(1 + 8 * std::pow(std::sin(x), 2)) * std::sin(2 * x); }, 0,
