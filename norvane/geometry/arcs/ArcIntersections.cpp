@@ -21,10 +21,10 @@ bool IsInPlaneZ0(const RyGeImpLinearEnt3d& line)
 }
 
 /// The points of the arc in the plane through `origin` that also lie on something else, which `isOnOther`
-/// tells.
+/// tells. An ellipse that ends up to `largestGap` before the plane still touches it.
 template <class Test>
 ArcCrossings CutArc(const RyGeImpEllipArc3d& arc, const RyGePoint3d& origin, const RyGeVector3d& unitNormal,
-                    const RyGeTol& tol, Test isOnOther)
+                    const RyGeTol& tol, double largestGap, Test isOnOther)
 {
     // The point at angle a has the height `height` + p cos(a) + q sin(a) above the plane, which is turned so
     // that the centre lies above it.
@@ -50,7 +50,7 @@ ArcCrossings CutArc(const RyGeImpEllipArc3d& arc, const RyGePoint3d& origin, con
         found.isTangent = found.count == 1 && point.isEqualTo(found.points[0], tol);
         if (!found.isTangent) found.points[found.count++] = point;
     };
-    if (std::abs(depth) <= tol.pointTol) {
+    if (-largestGap <= depth && depth <= tol.pointTol) {
         consider(-p, -q);
         found.isTangent = found.count > 0;
     }
@@ -68,7 +68,7 @@ ArcCrossings IntersectEllipArcPlane(const RyGeImpEllipArc3d& arc, const RyGeImpP
                                     const RyGeTol& tolerance)
 {
     const RyGeTol tol = TolNear(arc.centre(), plane.origin(), tolerance);
-    return CutArc(arc, plane.origin(), PlaneNormal(plane), tol,
+    return CutArc(arc, plane.origin(), PlaneNormal(plane), tol, tol.pointTol,
                   [&](const RyGePoint3d& point) { return plane.isWithinBounds(point, tol); });
 }
 
@@ -87,7 +87,7 @@ ArcCrossings IntersectEllipArcLine(const RyGeImpEllipArc3d& arc, const RyGeImpLi
 
     // In the plane z = 0 the two meet, whatever rounding makes of the point.
     const bool isInPlane = IsInPlaneZ0(arc) && IsInPlaneZ0(line);
-    return CutArc(arc, line.origin(), across.normalized(), tol, [&](const RyGePoint3d& point) {
+    return CutArc(arc, line.origin(), across.normalized(), tol, tol.pointTol, [&](const RyGePoint3d& point) {
         return isInPlane ? line.isOnWithinBounds(point, tolOfEnds) : line.isOn(point, tol);
     });
 }
@@ -138,16 +138,19 @@ ArcCrossings IntersectEllipArcs(const RyGeImpEllipArc3d& a, const RyGeImpEllipAr
     const double certainty = std::min(1.0, distance / std::max(radiusA, radiusB));
     if (a.normal().crossProduct(b.normal()).length() > certainty * steepness(a)) {
         const RyGeImpEllipArc3d &cut = radiusA < radiusB ? a : b, &other = radiusA < radiusB ? b : a;
-        return CutArc(cut, other.centre(), other.normal(), tol,
+        return CutArc(cut, other.centre(), other.normal(), tol, tol.pointTol,
                       [&](const RyGePoint3d& point) { return other.isOn(point, tol); });
     }
     const bool cutsA = radiusA <= radiusB || steepness(b) < 0.5 * steepness(a);
     const RyGeImpEllipArc3d &cut = cutsA ? a : b, &other = cutsA ? b : a;
     const double difference = cut.majorRadius() - other.majorRadius();
     const double along = 0.5 * (distance + difference * (radiusA + radiusB) / distance);
+    // By how much the plane moves with the distance of the centres: far when one circle touches the other
+    // from inside and is about as large.
+    const double leverage = 0.5 * std::abs(1.0 - difference * (radiusA + radiusB) / (distance * distance));
     const bool isInPlane = IsInPlaneZ0(a) && IsInPlaneZ0(b);
     return CutArc(cut, cut.centre() + (cutsA ? along : -along) * axis, axis, tol,
-                  [&](const RyGePoint3d& point) {
+                  std::max(1.0, leverage) * tol.pointTol, [&](const RyGePoint3d& point) {
                       return isInPlane ? other.isOnWithinBounds(point, tol) : other.isOn(point, tol);
                   });
 }

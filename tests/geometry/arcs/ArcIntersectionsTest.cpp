@@ -215,6 +215,21 @@ TEST(ArcIntersections, OfLargeCircles)
     EXPECT_LE(missed, 1);
 }
 
+TEST(ArcIntersections, OfTouchingCirclesAtSurveyCoordinates)
+{
+    const RyGePoint3d centre = {500000.3, 5400000.7, 0};
+    for (int i = 0; i < 1000; ++i) {
+        const RyGeVector3d direction = {std::cos(0.1 * i), std::sin(0.1 * i), 0};
+        for (const double radius : {0.5, 0.99, 1.01, 1.5, -0.8}) {  // a negative one touches from outside
+            const RyGePoint3d other = centre + (1.0 - radius) * direction;
+            const ArcCrossings crossings =
+                IntersectEllipArcs(Circle(1, centre), Circle(std::abs(radius), other));
+            ASSERT_GE(crossings.count, 1) << i << ", " << radius;
+            EXPECT_LT(crossings.points[0].distanceTo(centre + direction), 0.01);
+        }
+    }
+}
+
 TEST(ArcIntersections, OfCirclesAroundOneChord)
 {
     std::mt19937 random(12);
