@@ -105,8 +105,8 @@ constexpr double slight = 1e-6;
 /// Where the outline crosses itself twice at nearly the same point, a speck of it can stay in between.
 bool IsSpeck(const RyGeImpCurve3d& curve, double distance, const RyGeTol& tol)
 {
-    constexpr double flattest = 1e-4;  // radians between ways of which the crossing is found for sure
-    return !(RyGeCurveLength(curve) > std::max(slight * distance, tol.pointTol / flattest));
+    constexpr double mostTolerances = 10.0;
+    return !(RyGeCurveLength(curve) > std::max(slight * distance, mostTolerances * tol.pointTol));
 }
 
 /// Whether a curve comes nearer to the original one than the distance. Three places tell, unless the original
@@ -227,6 +227,26 @@ Curve StandInFor(const RyGeImpCurve3d& curve, const RyGeTol& tol)
     return turn;
 }
 
+/// A tolerance with which the components of a curve still meet, if they do with `tol`, but not much more.
+/// What is hardly larger than the tolerance can't be told from a joint: a coarse one would cost crossings,
+/// and whole contours with them.
+RyGeTol TolOfJoints(const RyGeImpCurve3d& curve, const RyGeTol& tol)
+{
+    double widestGap = 0.0;
+    const auto addJoint = [&](const RyGePoint3d& end, const RyGePoint3d& start) {
+        if (end.isEqualTo(start, tol)) widestGap = std::max(widestGap, end.distanceTo(start));
+    };
+    const IntervalWithEnds whole = curve.getIntervalWithEnds();
+    addJoint(whole.end, whole.start);
+    if (curve.isKindOf(EntityKind::compositeCurve, false)) {
+        const auto& composite = static_cast<const RyGeImpCompositeCurve3d&>(curve);
+        for (int i = 1; i < composite.componentCount(); ++i)
+            addJoint(composite.componentAt(i - 1).getIntervalWithEnds().end,
+                     composite.componentAt(i).getIntervalWithEnds().start);
+    }
+    return {.pointTol = widestGap + RyGeDefaultTol.pointTol};
+}
+
 /// What is asked for.
 struct OffsetRequest {
     double distance;
@@ -291,11 +311,15 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurv
     if (!(min.distanceTo(max) < farthest)) return curves;
     const RyGeVector3d margin = {size, size, size};
     const RyGeTol near = TolNear(min - margin, max + margin, tol);
-    const SearchSeries searches;
-    const OffsetRequest request = {distance, 1.0 / normalLength * normal, corner, near};
-    if (size <= near.pointTol)
+    if (size <= near.pointTol) {
         curves.push_back(CopyOf<RyGeImpCurve3d>(*this));
-    else if (isClosed(near))
+        return curves;
+    }
+    const bool isClosedCurve = isClosed(near);
+    const RyGeTol tolOfJoints = TolNear(min - margin, max + margin, TolOfJoints(*this, near));
+    const SearchSeries searches;
+    const OffsetRequest request = {distance, 1.0 / normalLength * normal, corner, tolOfJoints};
+    if (isClosedCurve)
         AppendJoinedOffsetOfClosedCurve(*this, request, curves);
     else
         AppendJoinedOffset(*this, false, false, request, curves);

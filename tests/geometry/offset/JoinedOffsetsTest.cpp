@@ -185,6 +185,35 @@ TEST(JoinedOffsets, RandomCurvesOfAllClasses)
     }
 }
 
+TEST(JoinedOffsets, AToleranceCostsNoContour)
+{
+    const auto lengthOf = [](const RyGeImpCurve3d& curve, double distance, double tolerance) {
+        double length = 0;
+        for (const auto& contour : curve.getJoinedOffsetCurves(distance, up, OffsetCorner::arc, {tolerance}))
+            length += RyGeCurveLength(*contour);
+        return length;
+    };
+    for (const double tolerance : {1e-10, 1e-4, 1e-3, 1e-2}) {
+        SCOPED_TRACE(tolerance);
+        // A closet, of which the walls were drawn with open corners.
+        const double gap = 0.5 * tolerance;
+        RyGeImpCompositeCurve3d closet;
+        closet.append(RyGeSegment3d({gap, 0, 0}, {0.9, 0, 0}));
+        closet.append(RyGeSegment3d({0.9, gap, 0}, {0.9, 0.6, 0}));
+        closet.append(RyGeSegment3d({0.9, 0.6, 0}, {0, 0.6 + gap, 0}));
+        closet.append(RyGeSegment3d({0, 0.6, 0}, {0, 0, 0}));
+        EXPECT_NEAR(lengthOf(closet, 0.1, tolerance), 2.2, 4 * tolerance);
+        EXPECT_NEAR(lengthOf(closet, -0.1, tolerance), 3 + 0.2 * pi, 4 * tolerance);
+
+        RandomOutlines next{std::mt19937(4)};
+        for (int i = 0; i < 5; ++i) {
+            const auto outline = next.splineWithCorners(true);
+            const double distance = next.between(-2, 2);
+            EXPECT_NEAR(lengthOf(*outline, distance, tolerance), lengthOf(*outline, distance, 1e-10), 1e-6);
+        }
+    }
+}
+
 TEST(JoinedOffsets, TinyLoopsVanishWithoutATrace)
 {
     // An oval. At its narrow ends, an offset that is just wider than their radius makes loops of any size.
