@@ -105,8 +105,10 @@ constexpr double slight = 1e-6;
 /// Where the outline crosses itself twice at nearly the same point, a speck of it can stay in between.
 bool IsSpeck(const RyGeImpCurve3d& curve, double distance, const RyGeTol& tol)
 {
-    constexpr double mostTolerances = 10.0;
-    return !(RyGeCurveLength(curve) > std::max(slight * distance, mostTolerances * tol.pointTol));
+    constexpr double flattest = 1e-4;  // radians between ways of which the crossing is found for sure
+    constexpr double largest = 1e-3;   // of the distance
+    const double length = std::clamp(tol.pointTol / flattest, slight * distance, largest * distance);
+    return !(RyGeCurveLength(curve) > length);
 }
 
 /// Whether a curve comes nearer to the original one than the distance. Three places tell, unless the original
