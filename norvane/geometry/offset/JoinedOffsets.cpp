@@ -111,9 +111,9 @@ bool IsSpeck(const RyGeImpCurve3d& curve, double distance, const RyGeTol& tol)
     return !(RyGeCurveLength(curve) > length);
 }
 
-/// Whether a curve comes nearer to the original one than the distance. Three places tell, unless the original
-/// one crosses itself: then it can run across the curve anywhere.
-bool ComesTooNear(const RyGeImpCurve3d& curve, const RyGeImpCurve3d& original, bool crossesItself,
+/// Whether a curve comes nearer to the original one than the distance. Three places tell as a rule. Where the
+/// original one crosses itself or corners are prolonged it can be anywhere: then `isThorough` is wanted.
+bool ComesTooNear(const RyGeImpCurve3d& curve, const RyGeImpCurve3d& original, bool isThorough,
                   double distance, const RyGeTol& tol)
 {
     const double nearest = distance - slight * distance - tol.pointTol;
@@ -123,25 +123,32 @@ bool ComesTooNear(const RyGeImpCurve3d& curve, const RyGeImpCurve3d& original, b
         const RyGePoint3d point = curve.evalPoint(std::lerp(interval.lower, interval.upper, place));
         if (original.distanceToPoint(point, tol) < nearest) return true;
     }
-    if (!crossesItself) return false;
+    if (!isThorough) return false;
     IntersectionRecordList crossings;
     return curve.getIntersectionsWithCurve(original, RyGeZeroVector3d, crossings, tol) ||
            !StaysAway(curve, interval, original, nearest);
 }
 
 /// Removes the curves that belong to loops. Whether one of them was more than a speck.
-bool RemoveWrongCurves(std::vector<Curve>& curves, const RyGeImpCurve3d& original, bool crossesItself,
+bool RemoveWrongCurves(std::vector<Curve>& curves, const RyGeImpCurve3d& original, bool isThorough,
                        double distance, const RyGeTol& tol)
 {
     std::erase_if(curves, [&](const Curve& curve) { return IsSpeck(*curve, distance, tol); });
     return std::erase_if(curves, [&](const Curve& curve) {
-               return ComesTooNear(*curve, original, crossesItself, distance, tol);
+               return ComesTooNear(*curve, original, isThorough, distance, tol);
            }) > 0;
 }
 
+struct CurvesLeft {
+    std::vector<Curve> curves;
+    /// Whether there may be more. Where the outline runs along itself and crosses itself at the same places,
+    /// it can be unclear what belongs to its loops.
+    bool mayLackSome;
+};
+
 /// The outline without its loops.
-std::vector<Curve> WithoutLoops(const OffsetOutline& outline, const RyGeImpCurve3d& original,
-                                bool crossesItself, const RyGeTol& tol)
+CurvesLeft WithoutLoops(const OffsetOutline& outline, const RyGeImpCurve3d& original, bool isThorough,
+                        const RyGeTol& tol)
 {
     struct KeepSamples {
         KeepSamples() { RyGeJoinedOffsetBusy = true; }
@@ -151,12 +158,12 @@ std::vector<Curve> WithoutLoops(const OffsetOutline& outline, const RyGeImpCurve
     const double distance = std::abs(outline.distance);
     OffsetLoopGraph graph(outline, tol);
     std::vector<Curve> curves = graph.collectCurves();
-    const bool hasWrongCurves = RemoveWrongCurves(curves, original, crossesItself, distance, tol);
-    if ((hasWrongCurves || graph.hasOpenChain() || curves.empty()) && graph.keepSpansAwayFrom(original)) {
-        curves = graph.collectCurves();
-        RemoveWrongCurves(curves, original, crossesItself, distance, tol);
-    }
-    return curves;
+    const bool hasWrongCurves = RemoveWrongCurves(curves, original, isThorough, distance, tol);
+    if (!hasWrongCurves && !graph.hasOpenChain() && !curves.empty()) return {std::move(curves), false};
+    if (!graph.keepSpansAwayFrom(original)) return {std::move(curves), !outline.removal};
+    curves = graph.collectCurves();
+    RemoveWrongCurves(curves, original, isThorough, distance, tol);
+    return {std::move(curves), false};
 }
 
 /// Gives offset curves a base of their own, so that they neither follow the original curve nor die with it.
@@ -257,17 +264,44 @@ struct OffsetRequest {
     RyGeTol tol;
 };
 
-/// Adds the outline of a curve without its loops.
-void AppendJoinedOffset(const RyGeImpCurve3d& curve, bool isClosed, bool crossesItself,
-                        const OffsetRequest& request, std::vector<Curve>& curves)
+/// The outline of a curve without its loops.
+CurvesLeft JoinedOffset(const RyGeImpCurve3d& curve, bool isClosed, bool crossesItself,
+                        const OffsetRequest& request)
 {
     const auto& [distance, normal, corner, tol] = request;
     const auto outline = isClosed ? OutlineOfClosedCurve(curve, distance, normal, corner, tol)
                                   : OutlineOfOpenCurve(curve, distance, normal, corner, tol);
-    if (!outline || !HasLength(*outline->curve)) return;
+    if (!outline || !HasLength(*outline->curve)) return {{}, false};
+    const bool isProlonged = corner == OffsetCorner::extension || corner == OffsetCorner::chamfer;
+    CurvesLeft left = WithoutLoops(*outline, curve, crossesItself || isProlonged, tol);
     BaseKeeper bases;
-    for (Curve& joined : WithoutLoops(*outline, curve, crossesItself, tol))
-        curves.push_back(bases.settle(std::move(joined)));
+    for (Curve& joined : left.curves)
+        joined = bases.settle(std::move(joined));
+    return left;
+}
+
+double LengthOf(const std::vector<Curve>& curves)
+{
+    double length = 0.0;
+    for (const Curve& curve : curves)
+        length += RyGeCurveLength(*curve);
+    return length;
+}
+
+void AppendJoinedOffset(const RyGeImpCurve3d& curve, bool isClosed, bool crossesItself,
+                        const OffsetRequest& request, std::vector<Curve>& curves)
+{
+    CurvesLeft left = JoinedOffset(curve, isClosed, crossesItself, request);
+    if (left.mayLackSome) {
+        // In plans, walls often lie exactly twice the distance apart. A trifle farther out they don't.
+        constexpr double trifle = 1e-6, noticeable = 1e-3;  // of the distance
+        OffsetRequest farther = request;
+        farther.distance += trifle * request.distance;
+        CurvesLeft more = JoinedOffset(curve, isClosed, crossesItself, farther);
+        if (LengthOf(more.curves) > LengthOf(left.curves) + noticeable * std::abs(request.distance))
+            left.curves = std::move(more.curves);
+    }
+    std::ranges::move(left.curves, std::back_inserter(curves));
 }
 
 void AppendJoinedOffsetOfClosedCurve(const RyGeImpCurve3d& curve, const OffsetRequest& request,

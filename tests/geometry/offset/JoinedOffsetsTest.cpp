@@ -91,6 +91,13 @@ TEST(JoinedOffsets, LengthsByFormula)
                                     {4, 2.5, 0},
                                     {4, 4, 0},
                                     {0, 4, 0}});
+    const Curve tower =
+        Polygon({{5, 5, 0}, {8, 5, 0}, {8, 6, 0}, {9, 6, 0}, {9, 9, 0}, {4, 9, 0}, {4, 6, 0}, {5, 6, 0}});
+    // Many of its walls lie 3 apart.
+    const Curve house =
+        Polygon({{6, 1, 0}, {8, 1, 0},  {8, 5, 0},  {9, 5, 0},  {9, 6, 0},  {10, 6, 0}, {10, 9, 0},
+                 {9, 9, 0}, {9, 12, 0}, {8, 12, 0}, {8, 14, 0}, {7, 14, 0}, {7, 9, 0},  {5, 9, 0},
+                 {5, 5, 0}, {2, 5, 0},  {2, 3, 0},  {5, 3, 0},  {5, 2, 0},  {6, 2, 0}});
     const auto dented = [](double depth) {
         return Polygon({{0, 0, 0}, {5, -depth, 0}, {10, 0, 0}, {10, 6, 0}, {0, 6, 0}});
     };
@@ -113,6 +120,13 @@ TEST(JoinedOffsets, LengthsByFormula)
         {"around a bay, extended", bay, -2, {46}, OffsetCorner::extension},
         {"corridor too narrow", corridor, 0.6, {11.3821329, 11.3821329}},
         {"corridor exactly as wide as twice the distance", corridor, 0.5, {12.5707963, 12.5707963}},
+        {"too far into a tower, extended", tower, 1.51, {}, OffsetCorner::extension},
+        {"into a house as far as its rooms are wide, extended",
+         house,
+         1.5,
+         {4},
+         OffsetCorner::extension,
+         1e-4},
         {"nearly straight side 1e-3", dented(1e-3), 1, {24}, OffsetCorner::arc, 1e-3},
         {"nearly straight side 1e-5", dented(1e-5), 1, {24}, OffsetCorner::arc, 1e-5},
         {"nearly straight side 1e-7", dented(1e-7), 1, {24}, OffsetCorner::arc, 1e-7},
