@@ -188,7 +188,9 @@ private:
     /// Whether one way of a chain lies on the left of the other chain, just beside the joint.
     bool leavesOnLeft(const Arm& arm, const Arms& other) const
     {
-        const RyGeTol aligned = {.vectorTol = std::max(1e-9, 2.0 * chains_.tol.pointTol)};
+        // Rounded coordinates turn the ways a little, but a coarse tolerance says nothing about directions.
+        constexpr double leastTurn = 1e-9, mostTurn = 1e-6;  // radians
+        const RyGeTol aligned = {.vectorTol = std::clamp(2.0 * chains_.tol.pointTol, leastTurn, mostTurn)};
         if (other.before.direction.isEqualTo(other.behind.direction, aligned)) {
             // The other chain turns back. Its left is what lies between its two ways, or all but that.
             const double before = other.before.curvature(chains_.normal);

@@ -33,6 +33,7 @@ RyGeImpCompositeCurve3d SegmentsOf(const Vertices& vertices)
 struct Placement {
     double scale;
     RyGeVector3d shift;
+    double pointTol = RyGeDefaultTol.pointTol;
 };
 
 /// A closed outline whose corners are rounded with these radii, or sharp.
@@ -133,15 +134,17 @@ TEST(CompositeIntersection, EveryMeetingOfTwoOutlinesIsFoundOnceWithItsSides)
     const Placement placements[] = {{1.0, RyGeZeroVector3d},
                                     {0.001, RyGeZeroVector3d},
                                     {1000.0, RyGeZeroVector3d},
+                                    {1000.0, RyGeZeroVector3d, 1.0},
                                     {1.0, {500000, 5200000, 0}}};
     for (const Placement& placement : placements) {
         const double tolerance = 1e-5 * placement.scale;
         for (int i = 0; i < 40; ++i) {
-            SCOPED_TRACE(testing::Message() << "scale " << placement.scale << ", pair " << i);
+            SCOPED_TRACE(testing::Message() << "scale " << placement.scale << ", tolerance "
+                                            << placement.pointTol << ", pair " << i);
             const RyGeImpCompositeCurve3d a = box().outline(placement, 0.3 * i),
                                           b = box().outline(placement, 0.3 * i);
             IntersectionRecordList list;
-            a.getIntersectionsWithCurve(b, up, list);
+            a.getIntersectionsWithCurve(b, up, list, {placement.pointTol});
             std::vector<Station> onA, onB;
             for (int k = 0; k < list.recordCount(); ++k) {
                 const IntersectionRecord record = list.getRecord(k);
