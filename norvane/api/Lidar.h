@@ -35,10 +35,10 @@ enum class GroundFilterMethod {
 /// |------------|------------|-------|-------|------|
 /// | 100        | 5          | 88    | 89    | 1    |
 /// | 100        | 2          | 89    | 92    | 2.5  |
-/// | 50         | 2          | 89    | 93    | 2    |
+/// | 50         | 2          | 89    | 94    | 2    |
 ///
 /// So take cells of twice the point spacing where the ground is uneven, and on hills smaller tiles, too.
-/// Single scans reach 71 to 98. Steep ground with steps does worst: in a town on a steep slope a fifth of the
+/// Single scans reach 73 to 98. Steep ground with steps does worst: in a town on a steep slope a sixth of the
 /// ground counts as objects.
 struct GroundFilterOption {
     GroundFilterMethod method = GroundFilterMethod::LinearPrediction;
@@ -54,8 +54,8 @@ struct GroundFilterOption {
     /// Leaves out points that lie 10 m above their surroundings, and late echoes below the ground: they are
     /// few, and lie at least 1.5 m deep.
     bool removeOutliers = true;
-    /// Evens out the terrain points, and takes points for ground that lie less than 0.3 m above the ground
-    /// around them. Rough and steep ground need it.
+    /// Takes points for ground that lie less than 0.3 m above the ground around them, and then measures all
+    /// heights anew. Rough ground and hillsides need it.
     bool refineGround = true;
     /// Has no effect.
     bool spareFlag2 = false;
@@ -76,9 +76,9 @@ struct GroundFilteringResult {
 
 /// Tells the ground from what stands on it, and appends to the result. The classes also stay in the records
 /// of the data, for later operations; linear prediction writes there how high each point lies above the
-/// ground, too: `handle.getImp()->getPCPoint(i).heightAboveGround`. Where the ground bends up within a tile,
-/// as at the foot of a hillside, objects there come out some metres too high, and terrain points too low.
-/// Points that are no numbers keep their class.
+/// ground, too: `handle.getImp()->getPCPoint(i).heightAboveGround`. These heights are off by a few
+/// decimetres, and by some metres where ground was lost or hidden, as below wide roofs on slopes. Points that
+/// are no numbers keep their class.
 ///
 /// `InvalidInput` for an empty handle and for sizes that are not positive. By linear prediction `Failed` when
 /// there are fewer than 3 terrain points and `collectTerrain` is set, or no three cells along a tile; the

@@ -12,8 +12,8 @@ namespace Norvane::Ko::detail {
 
 // What brings the tiles of a filtered scan together. Both answer Success or `Cancelled`.
 
-/// Moves terrain points to the mean height of those around them, which removes spikes and the steps between
-/// tiles.
+/// Moves terrain points to the mean height of those around them. That removes spikes and the steps between
+/// tiles, but also cuts off slopes where the scan ends.
 ErrorCode SmoothTerrainPoints(std::vector<RyGePoint3d>& terrainPoints, double cellSize, Progress& progress);
 
 /// Takes those of the `points` for ground that lie hardly higher than the ground around them, and from there

@@ -92,28 +92,46 @@ public:
     /// Finds the surface for blocks of `blockSide` x `blockSide` cells.
     ErrorCode refine(double blockSide, const GroundFilterOption& option, Progress& progress)
     {
-        constexpr std::size_t tooFewSeeds = 4;
         // Later levels are more lenient, to find the rises that the outline cut off. A plane can't follow
         // these: it would only tilt.
         const bool isLenient = !patches_.empty() && option.predictResiduals;
         const double seedTolerance = (isLenient ? 2.0 : 1.0) * groundThickness;
-        selectSeeds(blockSide, (isLenient ? 3.0 : 2.0) * blockSide * groundThickness);
+        const double highestSeed = (isLenient ? 3.0 : 2.0) * blockSide * groundThickness;
+        selectSeeds(blockSide, [&](Indices cells, const Patch* former) {
+            return lowestPoint(cells, former, highestSeed);
+        });
         isInterpolated_ = seeds_.size() > tooFewSeeds;
         if (!isInterpolated_) return ErrorCode::Success;
         return moveCornersToGround({option.cellSize, option.predictResiduals, seedTolerance}, progress);
     }
 
+    /// Lays the surface through the points that are ground already. False when they are too few or too steep.
+    bool followGround(const GroundFilterOption& option, Progress& progress)
+    {
+        selectSeeds(1.0, [this](Indices cells, const Patch*) { return lowestGround(cells); });
+        isInterpolated_ = seeds_.size() > tooFewSeeds;
+        TerrainSurfaceOption surface{option.cellSize, option.predictResiduals};
+        surface.areSeedsGround = true;
+        return isInterpolated_ && moveCornersToGround(surface, progress) == ErrorCode::Success;
+    }
+
     void classifyPoints() const
     {
-        for (std::size_t i = 0; i < patchOfCell_.size(); ++i) {
-            const Patch& ground = patches_[patchOfCell_[i]];
-            for (const std::uint32_t j : cells_.cells()[i].points) {
-                PCPoint& point = records_[j];
-                const double height = point.position.z - ground.heightAt(point.position);
-                point.classCode = height < groundThickness ? groundClass : nonGroundClass;
+        forEachHeight([](PCPoint& point, double height) {
+            point.classCode = height < groundThickness ? groundClass : nonGroundClass;
+            point.heightAboveGround = static_cast<float>(height);
+        });
+    }
+
+    /// What was ground before stays ground, and keeps its height where the surface is too smooth for it.
+    void correctHeights() const
+    {
+        forEachHeight([](PCPoint& point, double height) {
+            const bool wasGround = point.classCode == groundClass;
+            if (height < groundThickness) point.classCode = groundClass;
+            if (!wasGround || std::abs(height) < std::abs(point.heightAboveGround))
                 point.heightAboveGround = static_cast<float>(height);
-            }
-        }
+        });
     }
 
     /// Appends the first corner of each patch of the last level. Without `all`, those over which only objects
@@ -126,9 +144,25 @@ public:
     }
 
 private:
-    /// Groups the cells to blocks. Each gets a patch, and a seed if any of its points lies no higher than
-    /// `highestSeed` above the surface found before.
-    void selectSeeds(double blockSide, double highestSeed)
+    static constexpr std::size_t tooFewSeeds = 4;
+
+    /// Calls `visit`(point, height above the surface) for every point.
+    template <class Visit>
+    void forEachHeight(const Visit& visit) const
+    {
+        for (std::size_t i = 0; i < patchOfCell_.size(); ++i) {
+            const Patch& ground = patches_[patchOfCell_[i]];
+            for (const std::uint32_t j : cells_.cells()[i].points) {
+                PCPoint& point = records_[j];
+                visit(point, point.position.z - ground.heightAt(point.position));
+            }
+        }
+    }
+
+    /// Groups the cells to blocks. Each gets a patch, and the seed that `findSeed`(cells, patch found before)
+    /// answers, if any.
+    template <class FindSeed>
+    void selectSeeds(double blockSide, const FindSeed& findSeed)
     {
         const std::vector<Patch> formerPatches = std::exchange(patches_, {});
         seeds_.clear();
@@ -143,7 +177,7 @@ private:
         for (const FilledCells::Cell& block : blocks.cells()) {
             const Patch* former =
                 formerPatches.empty() ? nullptr : &formerPatches[patchOfCell_[block.points.front()]];
-            const PCPoint* seed = findSeed(block.points, former, highestSeed);
+            const PCPoint* seed = findSeed(block.points, former);
             hasSeed_.push_back(seed != nullptr);
             if (seed != nullptr) seeds_.push_back(ToRyGePoint3d(seed->position));
             for (const std::uint32_t cell : block.points)
@@ -154,7 +188,7 @@ private:
 
     /// The lowest point of some cells; null when all lie far above the surface found before. Points up there
     /// are marked at once: their heights remain if the tile is given up later.
-    const PCPoint* findSeed(Indices cells, const Patch* former, double highestSeed) const
+    const PCPoint* lowestPoint(Indices cells, const Patch* former, double highestSeed) const
     {
         const PCPoint* seed = nullptr;
         for (const std::uint32_t cell : cells) {
@@ -172,15 +206,29 @@ private:
         return seed;
     }
 
+    const PCPoint* lowestGround(Indices cells) const
+    {
+        const PCPoint* seed = nullptr;
+        for (const std::uint32_t cell : cells) {
+            for (const std::uint32_t i : cells_.cells()[cell].points) {
+                const PCPoint& point = records_[i];
+                if (point.classCode != groundClass) continue;
+                if (seed == nullptr || IsLower(point.position, seed->position)) seed = &point;
+            }
+        }
+        return seed;
+    }
+
     /// Adds a patch at the height found before, or at that of the last seed.
     void addPatch(const FilledCells::Cell& block, double blockSide, const Patch* former)
     {
+        const double height = seeds_.empty() ? 0.0 : seeds_.back().z;
         Patch patch{blockSide * cells_.side(), {}};
         for (std::uint32_t i = 0; i < patch.corners.size(); ++i) {
             const double row = block.row + i / 2, column = block.column + i % 2;
             RyGePoint3d& corner = patch.corners[i];
             corner = cells_.corner(row * blockSide, column * blockSide, 0.0);
-            corner.z = former == nullptr ? seeds_.back().z : former->heightAt(corner);
+            corner.z = former == nullptr ? height : former->heightAt(corner);
             cornerPlaces_.push_back({row, column, static_cast<std::uint32_t>(4 * patches_.size() + i)});
         }
         patches_.push_back(patch);
@@ -260,6 +308,21 @@ ErrorCode FilterTile(std::span<PCPoint> records, std::span<const std::uint32_t> 
         }
     }
     search.classifyPoints();
+    search.appendTerrain(option.keepAllTerrainNodes, terrainPoints);
+    return ErrorCode::Success;
+}
+
+ErrorCode FollowGround(std::span<PCPoint> records, std::span<const std::uint32_t> points,
+                       const GroundFilterOption& option, std::vector<RyGePoint3d>& terrainPoints,
+                       Progress& progress)
+{
+    const ProgressTicker completion(progress, 1);
+    if (progress.isCancelled()) return ErrorCode::Cancelled;
+    const FilledCells cells = LayPlanCells(records, points, option.cellSize);
+    SurfaceSearch search(records, cells);
+    if (!search.followGround(option, progress)) return ErrorCode::Success;
+    search.correctHeights();
+    terrainPoints.clear();
     search.appendTerrain(option.keepAllTerrainNodes, terrainPoints);
     return ErrorCode::Success;
 }

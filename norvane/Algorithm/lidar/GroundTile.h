@@ -26,4 +26,11 @@ ErrorCode FilterTile(std::span<PCPoint> records, std::span<const std::uint32_t> 
                      const GroundFilterOption& option, std::vector<RyGePoint3d>& terrainPoints,
                      Progress& progress);
 
+/// Lays the surface of a tile anew, through all that is ground by now. Before, it had to cut off hillsides,
+/// which might have been roofs. Corrects heights and classes, and replaces the terrain points; where there is
+/// hardly any ground, all stays as it was.
+ErrorCode FollowGround(std::span<PCPoint> records, std::span<const std::uint32_t> points,
+                       const GroundFilterOption& option, std::vector<RyGePoint3d>& terrainPoints,
+                       Progress& progress);
+
 }  // namespace Norvane::Ko::detail

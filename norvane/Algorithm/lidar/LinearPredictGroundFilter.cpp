@@ -16,17 +16,46 @@ using namespace detail;
 
 namespace {
 
-ErrorCode FilterTiles(std::span<PCPoint> records, const FilledCells& tiles, const GroundFilterOption& option,
-                      std::vector<RyGePoint3d>& terrainPoints, Progress& progress)
+/// One list of terrain points a tile.
+using TileTerrain = std::vector<std::vector<RyGePoint3d>>;
+
+/// Runs `work`, which is `FilterTile` or `FollowGround`, on all tiles.
+template <class Work>
+ErrorCode ForEachTile(std::span<PCPoint> records, const FilledCells& tiles, const GroundFilterOption& option,
+                      TileTerrain& terrain, Progress& progress, const Work& work)
 {
     const double pointCount = static_cast<double>(tiles.points().size());
-    for (const FilledCells::Cell& tile : tiles.cells()) {
+    for (std::size_t i = 0; i < tiles.cells().size(); ++i) {
+        const FilledCells::Cell& tile = tiles.cells()[i];
         Progress part(progress, static_cast<double>(tile.points.size()) / pointCount);
         if (part.isCancelled()) return ErrorCode::Cancelled;
-        const ErrorCode code = FilterTile(records, tile.points, option, terrainPoints, part);
+        const ErrorCode code = work(records, tile.points, option, terrain[i], part);
         if (code != ErrorCode::Success) return code;
     }
     return ErrorCode::Success;
+}
+
+std::vector<RyGePoint3d> Joined(const TileTerrain& terrain)
+{
+    std::vector<RyGePoint3d> all;
+    for (const std::vector<RyGePoint3d>& points : terrain)
+        all.insert(all.end(), points.begin(), points.end());
+    return all;
+}
+
+/// Finds the ground that single tiles were too strict with, and corrects the terrain points.
+ErrorCode Refine(std::span<PCPoint> records, const FilledCells& tiles, const GroundFilterOption& option,
+                 TileTerrain& terrain, Progress& progress)
+{
+    Progress growth(progress, 0.2);
+    const ErrorCode code = GrowGround(records, tiles.points(), growth);
+    if (code != ErrorCode::Success) return code;
+    Progress correction(progress, 0.1);
+    // A plane can't follow the ground: it runs above valleys.
+    if (option.hierarchicalFiltering && option.predictResiduals)
+        return ForEachTile(records, tiles, option, terrain, correction, FollowGround);
+    terrain = {Joined(terrain)};
+    return SmoothTerrainPoints(terrain.front(), option.cellSize, correction);
 }
 
 /// Marks the strays below as objects, and answers all others.
@@ -55,19 +84,14 @@ ErrorCode LinearPredictGroundFilter::Filter(PCDataBase& data, Progress& progress
     const FilledCells tiles = LayPlanCells(records, points, option_.tileSize);
     if (tiles.cells().empty()) return ErrorCode::Failed;
 
+    TileTerrain terrain(tiles.cells().size());
     Progress filtering(progress, option_.refineGround ? 0.7 : 1.0);
-    ErrorCode code = FilterTiles(records, tiles, option_, terrainPoints_, filtering);
-    if (!option_.collectTerrain) terrainPoints_.clear();
+    ErrorCode code = ForEachTile(records, tiles, option_, terrain, filtering, FilterTile);
     if (code != ErrorCode::Success) return code;
-    if (option_.collectTerrain && terrainPoints_.size() < fewestTerrainPoints) return ErrorCode::Failed;
-    if (!option_.refineGround) return ErrorCode::Success;
-
-    Progress smoothing, growth;
-    progress.createSubProgress(0.1, smoothing);
-    code = SmoothTerrainPoints(terrainPoints_, option_.cellSize, smoothing);
-    if (code != ErrorCode::Success) return code;
-    progress.createSubProgress(0.2, growth);
-    return GrowGround(records, tiles.points(), growth);
+    if (option_.refineGround) code = Refine(records, tiles, option_, terrain, progress);
+    if (code != ErrorCode::Success || !option_.collectTerrain) return code;
+    terrainPoints_ = Joined(terrain);
+    return terrainPoints_.size() < fewestTerrainPoints ? ErrorCode::Failed : ErrorCode::Success;
 }
 
 ErrorCode RunLinearPredictGroundFilter(PCDataBase& data, const GroundFilterOption& option,

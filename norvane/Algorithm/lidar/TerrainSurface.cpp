@@ -177,8 +177,10 @@ ErrorCode RobustInterpolate(std::vector<RyGePoint3d>& nodes, std::vector<RyGePoi
     constexpr double leastUpwardNormal = 0.707;
     Seeds seeds{std::move(points), {}};
     seeds.weights.assign(seeds.size(), 1.0);
-    const ErrorCode code = FindGroundSeeds(seeds, option, progress);
-    if (code != ErrorCode::Success) return code;
+    if (!option.areSeedsGround) {
+        const ErrorCode code = FindGroundSeeds(seeds, option, progress);
+        if (code != ErrorCode::Success) return code;
+    }
 
     PlaneFitRecord fit;
     FitPlane(fit, seeds.points.data(), seeds.size());

@@ -15,6 +15,8 @@ struct TerrainSurfaceOption {
     bool predictResiduals = true;
     /// Seeds up to here above the surface are never dropped.
     double seedTolerance = 0.3;
+    /// True when the surface runs through all seeds.
+    bool areSeedsGround = false;
 };
 
 /// Moves `nodes` to the height of the ground, which runs through most of the `seeds`. Those above it, on

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <limits>
 #include <numbers>
+#include <numeric>
 #include <random>
 
 #include "norvane/Algorithm/lidar/GroundTile.h"
@@ -35,6 +36,13 @@ GroundFilteringResult Filter(TestData& data, const GroundFilterOption& option)
 float HeightAboveGround(TestData& data, std::size_t i)
 {
     return GetPCData(data.handle)->getPCPoint(i).heightAboveGround;
+}
+
+/// Square root of the mean square.
+double SizeOf(const std::vector<double>& errors)
+{
+    const double squares = std::inner_product(errors.begin(), errors.end(), errors.begin(), 0.0);
+    return std::sqrt(squares / static_cast<double>(errors.size()));
 }
 
 /// columns x rows points, 1 m apart.
@@ -140,7 +148,7 @@ TEST(LinearPredictGroundFilter, StrayPointsBelowCostNoGround)
     }
 }
 
-TEST(LinearPredictGroundFilter, TheFootOfASlopeIsGroundWhateverTheOrder)
+TEST(LinearPredictGroundFilter, TheFootOfASlopeIsFoundWhateverTheOrder)
 {
     struct Case {
         const char* what;
@@ -159,10 +167,20 @@ TEST(LinearPredictGroundFilter, TheFootOfASlopeIsGroundWhateverTheOrder)
             std::ranges::shuffle(scan.points, std::mt19937(order));
             std::ranges::shuffle(scan.classes, std::mt19937(order));
             TestData data(scan.points);
-            const ClassShares right =
-                CompareClasses(scan, Filter(data, defaultGroundFilterOption()).pointClasses);
+            const GroundFilteringResult result = Filter(data, defaultGroundFilterOption());
+            const ClassShares right = CompareClasses(scan, result.pointClasses);
             EXPECT_GT(right.ground, 0.999);
             EXPECT_GT(right.others, 0.999);
+
+            std::vector<double> heightErrors, terrainErrors;
+            for (std::size_t i = 0; i < scan.points.size(); ++i) {
+                const Point3d& p = scan.points[i];
+                heightErrors.push_back(HeightAboveGround(data, i) - (p.z - c.ground(p.x, p.y)));
+            }
+            for (const Point3d& p : result.terrainPoints)
+                terrainErrors.push_back(p.z - c.ground(p.x, p.y));
+            EXPECT_LT(SizeOf(heightErrors), 0.3);
+            EXPECT_LT(SizeOf(terrainErrors), 0.3);
         }
     }
 }
@@ -180,13 +198,11 @@ TEST(LinearPredictGroundFilter, SlopesMayFallToAnySide)
             CompareClasses(scan, Filter(data, defaultGroundFilterOption()).pointClasses);
         EXPECT_GT(right.ground, 0.99);
         EXPECT_GT(right.others, 0.99);
-        double squares = 0.0, count = 0.0;
+        std::vector<double> heights;
         for (std::size_t i = 0; i < scan.points.size(); ++i) {
-            if (scan.classes[i] != groundClass) continue;
-            squares += std::pow(HeightAboveGround(data, i), 2.0);
-            count += 1.0;
+            if (scan.classes[i] == groundClass) heights.push_back(HeightAboveGround(data, i));
         }
-        EXPECT_LT(std::sqrt(squares / count), 0.15);
+        EXPECT_LT(SizeOf(heights), 0.15);
     }
 }
 
