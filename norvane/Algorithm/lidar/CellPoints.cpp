@@ -45,6 +45,15 @@ const PCPoint* CellPoints::lowestIn(const RasterCell& cell) const
     return lowest;
 }
 
+double CellPoints::groundShare(const RasterCell& cell) const
+{
+    const std::span<const std::uint32_t> indices = indicesIn(cell);
+    if (indices.empty()) return 0.0;
+    const auto isGround = [this](std::uint32_t i) { return points_[i].classCode == groundClass; };
+    return static_cast<double>(std::ranges::count_if(indices, isGround)) /
+           static_cast<double>(indices.size());
+}
+
 std::optional<RyGePoint3d> CellPoints::placeOf(const RasterCell& cell) const
 {
     const PCPoint* lowest = lowestIn(cell);

@@ -58,6 +58,10 @@ public:
     /// The mean place of the points of a cell around the lowest, at the height of that one.
     std::optional<RyGePoint3d> placeOf(const RasterCell& cell) const;
 
+    bool hasPoints(const RasterCell& cell) const { return !indicesIn(cell).empty(); }
+    /// The share of a cell's points that are ground; 0 without any.
+    double groundShare(const RasterCell& cell) const;
+
     /// Visits all points, whatever their kind, within `radius` of `p` in the ground plan, and `p` itself.
     template <class Visit>
     void forEachWithin(const PCPoint& p, double radius, const Visit& visit) const

@@ -120,13 +120,14 @@ ErrorCode RoadNetworkFilter::RoughExtraction(PCDataBase& data, Polylines& center
     rasterColumns_ = grid.columns();
 
     progress.createSubProgress(0.11, part);
+    const RoadLineOption option{option_.minLineLength, sigma};
     RoadLines found;
     if (option_.detectCurbs) {
         const CellPoints cells(points, grid, CellPoints::Kind::All);
-        code = GridWiseCurbDetection(cells, lines, option_.minLineLength, 5.0 * sigma, found, part);
+        code = GridWiseCurbDetection(cells, lines, option, found, part);
     } else {
         const CellPoints cells(points, grid, CellPoints::Kind::Ground);
-        code = GridWiseRoadEdgeDetection(cells, lines, option_.minLineLength, found, part);
+        code = GridWiseRoadEdgeDetection(cells, lines, option, found, part);
     }
     centerLines = std::move(found.centres);
     firstSideLines = std::move(found.firstSides);

@@ -19,23 +19,63 @@ bool IsLongEnough(const RasterLine& line, double minLength)
     return !(minLength > std::hypot(last.row - first.row, last.column - first.column));
 }
 
-/// Calls `follow`(i, tick) for every line that is long enough, which asks `tick`() at each of its points
-/// whether to stop. Empties `found` in that case.
+/// The mean of `valueOf`(cell) over the cells beside a line, `offset` cells away.
+template <class ValueOf>
+double MeanBeside(const RasterLine& line, double offset, const PlanGrid& grid, const ValueOf& valueOf)
+{
+    double sum = 0.0;
+    for (const LinePoint& point : line.points) {
+        sum +=
+            valueOf(MirroredCell(point.row + offset * std::cos(point.angle),
+                                 point.column + offset * std::sin(point.angle), grid.rows(), grid.columns()));
+    }
+    return sum / static_cast<double>(line.points.size());
+}
+
+/// Whether the ground is a band along a line, with at least half of it missing somewhere on both sides. Lines
+/// also run where there happens to be a little more ground than beside them, as between trees on a meadow.
+bool IsBand(const RasterLine& line, const CellPoints& cells, double sigma)
+{
+    // Twice as far as the edges of the widest roads.
+    const int reach = static_cast<int>(std::ceil(3.5 * sigma));
+    const auto groundAt = [&](double offset) {
+        return MeanBeside(line, offset, cells.grid(),
+                          [&](const RasterCell& cell) { return cells.groundShare(cell); });
+    };
+    // With small cells, many hold no points even on the road.
+    const double filled = MeanBeside(
+        line, 0.0, cells.grid(), [&](const RasterCell& cell) { return cells.hasPoints(cell) ? 1.0 : 0.0; });
+    const double highest = groundAt(0.0) - 0.5 * filled;
+    const auto endsTowards = [&](int direction) {
+        for (int offset = 1; offset <= reach; ++offset) {
+            if (groundAt(direction * offset) <= highest) return true;
+        }
+        return false;
+    };
+    return endsTowards(-1) && endsTowards(1);
+}
+
+/// Calls `follow`(i, tick) for every line that is a road, which asks `tick`() at each of its points whether
+/// to stop. Empties `found` in that case.
 template <class Follow>
-ErrorCode FollowLines(const std::vector<RasterLine>& lines, double minLength, RoadLines& found,
-                      Progress& progress, const Follow& follow)
+ErrorCode FollowRoads(const std::vector<RasterLine>& lines, const CellPoints& cells,
+                      const RoadLineOption& option, RoadLines& found, Progress& progress,
+                      const Follow& follow)
 {
     found = RoadLines(lines.size());
+    std::vector<std::size_t> roads;
     std::size_t pointCount = 0, done = 0;
-    for (const RasterLine& line : lines) {
-        if (IsLongEnough(line, minLength)) pointCount += line.points.size();
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        if (progress.isCancelled()) return ErrorCode::Cancelled;
+        if (!IsLongEnough(lines[i], option.minLength) || !IsBand(lines[i], cells, option.sigma)) continue;
+        roads.push_back(i);
+        pointCount += lines[i].points.size();
     }
     ProgressTicker ticker(progress, pointCount);
     bool isCancelled = false;
     const auto tick = [&] { return isCancelled = ticker.tick(done++); };
-    for (std::size_t i = 0; i < lines.size() && !isCancelled; ++i) {
-        if (IsLongEnough(lines[i], minLength)) follow(i, tick);
-    }
+    for (std::size_t i = 0; i < roads.size() && !isCancelled; ++i)
+        follow(roads[i], tick);
     if (!isCancelled) return ErrorCode::Success;
     found = RoadLines(lines.size());
     return ErrorCode::Cancelled;
@@ -179,7 +219,7 @@ void AppendCurbs(const CurbCandidates& curbs, const CellPoints& cells, RyArray<R
 }  // namespace
 
 ErrorCode GridWiseRoadEdgeDetection(const CellPoints& cells, const std::vector<RasterLine>& lines,
-                                    double minLength, RoadLines& found, Progress& progress)
+                                    const RoadLineOption& option, RoadLines& found, Progress& progress)
 {
     const auto appendPlace = [&](const auto& point, RyArray<RyGePoint3d>& line) {
         const PlanGrid& grid = cells.grid();
@@ -187,7 +227,7 @@ ErrorCode GridWiseRoadEdgeDetection(const CellPoints& cells, const std::vector<R
         if (place) line.append(*place);
         return place.has_value();
     };
-    return FollowLines(lines, minLength, found, progress, [&](std::size_t i, const auto& tick) {
+    return FollowRoads(lines, cells, option, found, progress, [&](std::size_t i, const auto& tick) {
         const RasterLine& line = lines[i];
         for (std::size_t j = 0; j < line.points.size() && !tick(); ++j) {
             if (!appendPlace(line.points[j], found.centres[i])) continue;
@@ -198,10 +238,10 @@ ErrorCode GridWiseRoadEdgeDetection(const CellPoints& cells, const std::vector<R
 }
 
 ErrorCode GridWiseCurbDetection(const CellPoints& cells, const std::vector<RasterLine>& lines,
-                                double minLength, double reach, RoadLines& found, Progress& progress)
+                                const RoadLineOption& option, RoadLines& found, Progress& progress)
 {
-    CurbFinder finder(cells, reach);
-    return FollowLines(lines, minLength, found, progress, [&](std::size_t i, const auto& tick) {
+    CurbFinder finder(cells, 5.0 * option.sigma);
+    return FollowRoads(lines, cells, option, found, progress, [&](std::size_t i, const auto& tick) {
         const std::vector<LinePoint>& line = lines[i].points;
         CurbCandidates first(line.size()), second(line.size());
         for (std::size_t j = 0; j < line.size(); ++j) {

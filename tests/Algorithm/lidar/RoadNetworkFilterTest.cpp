@@ -124,6 +124,28 @@ TEST(RoadNetworkFilter, StrayPointsBelowLeaveTheRoadWhole)
     }
 }
 
+TEST(RoadNetworkFilter, FindsNoRoadsBetweenTreesOnAMeadow)
+{
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> fraction(0.0, 1.0);
+    std::vector<Point3d> trees, points;
+    for (int i = 0; i < 100; ++i)
+        trees.push_back({120.0 * fraction(random), 120.0 * fraction(random), 1.5 + 2.0 * fraction(random)});
+    for (int i = 0; i < 100000; ++i) {
+        Point3d p{120.0 * fraction(random), 120.0 * fraction(random), 0.0};
+        const auto isAbove = [&](const Point3d& tree) {
+            return std::hypot(p.x - tree.x, p.y - tree.y) < tree.z;
+        };
+        if (std::ranges::any_of(trees, isAbove) && fraction(random) < 0.7) p.z = 4.0 + 3.0 * fraction(random);
+        points.push_back(p);
+    }
+    TestData data(points);
+    RoadFeatureResult result;
+    ASSERT_EQ(RoadNetworkFilteringEx(data.handle, {}, result, nullptr), ErrorCode::Success);
+    const auto isFound = [](const std::vector<Point3d>& line) { return !line.empty(); };
+    EXPECT_LE(std::ranges::count_if(result.centerLines, isFound), 1);
+}
+
 TEST(RoadNetworkFilter, FindsCurbs)
 {
     for (const double curb : {0.15, 0.3, 0.03}) {
