@@ -257,8 +257,9 @@ struct RoadNetworkFilterOption {
     double roadWidth = 4.0;
     /// Shorter lines get no points. Counts in cells of the raster.
     double minLineLength = 50.0;
-    /// Scale of the lines that are looked for: carriageways are up to about 3.5 times as wide. No line is
-    /// found with 0.
+    /// Scale of the lines that are looked for: carriageways are up to about 3.5 times as wide. Best is 0.4
+    /// times their width, as edges are never found nearer than this to the middle: by default those of a lane
+    /// 3 m wide lie a metre outside. No line is found with 0.
     double sigma = roadWidth / std::numbers::sqrt3;
     /// Size of a raster cell as a multiple of the mean point spacing. Cells are at least 0.2 wide.
     double cellSizeFactor = 1.0;
@@ -268,7 +269,7 @@ struct RoadNetworkFilterOption {
 NORVANE_API RoadNetworkFilterOption defaultRoadNetworkFilterOption();
 
 /// The lists are appended to. Each holds one entry a line, in the same order, which is empty where the line
-/// is too short or no points lie there.
+/// is too short or no road.
 struct RoadFeatureResult {
     /// The class of each point.
     std::vector<std::uint8_t> pointClasses;
@@ -280,12 +281,16 @@ struct RoadFeatureResult {
 };
 
 /// Finds roads where the ground is a band between things that stand on it, or between places without points,
-/// with their edges or curbs. Curbs show only where heights are off by less than a centimetre; roads that run
-/// in a ring get no points. Takes 2 points a square metre: with one, `minLineLength` has to be about 20, and
-/// with fewer no road is found. Classifies the points, also in the records of the data, in tiles of 5 m: most
-/// of a wide roof counts as ground. Run `GroundFilteringEx` afterwards where later operations need the
-/// ground. `InvalidInput` for an empty handle, and when `sigma` is larger than half the scan is wide or long.
-/// Success also when there is no road.
+/// with their edges or curbs. With hedges or crops on both sides nearly all of the middle is found, and nine
+/// tenths of the edges to a metre. Roads between lawns are not, in woods few are, and between houses a band
+/// of gardens looks like a road as well. Curbs show only where heights are off by less than a centimetre;
+/// roads that run in a ring get no points.
+///
+/// Takes 2 points a square metre: with one, `minLineLength` has to be about 20, and with fewer no road is
+/// found. Classifies the points, also in the records of the data, in tiles of 5 m: most of a wide roof counts
+/// as ground. Run `GroundFilteringEx` afterwards where later operations need the ground. `InvalidInput` for
+/// an empty handle, and when `sigma` is larger than half the scan is wide or long. Success also when there is
+/// no road.
 NORVANE_API ErrorCode RoadNetworkFilteringEx(PCDataHandle& handle, const RoadNetworkFilterOption& option,
                                              RoadFeatureResult& result, IProgressCallback* callback);
 
