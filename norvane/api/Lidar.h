@@ -110,9 +110,11 @@ struct TerrainExtractResult {
 /// Finds the points of the bare earth, which may fall as steeply as it likes: on hills, roofs that are wider
 /// than the squares and lower than the ground near them count as terrain, too, as do cars and the lower parts
 /// of dense woods. In airborne scans with a point a square metre that is half of all that stands on the
-/// ground, up to nine tenths on hills; `GroundFilteringEx` takes 3 % of it for ground. `Failed` for fewer
-/// than 2 points, when all coincide or one is no number, and for fewer than 3 grid points; `InvalidInput`
-/// when `cellFactor` isn't positive or `slopeAngle` no number.
+/// ground, up to nine tenths on hills; `GroundFilteringEx` takes 3 % of it for ground. In quarries most of
+/// the ground above the steep steps is missed.
+///
+/// `Failed` for fewer than 2 points, when all coincide or one is no number, and for fewer than 3 grid points;
+/// `InvalidInput` when `cellFactor` isn't positive or `slopeAngle` no number.
 NORVANE_API ErrorCode ExtractTerrainPoints(PCDataHandle& handle, const TerrainExtractOption& option,
                                            TerrainExtractResult& result, IProgressCallback* callback);
 

@@ -44,7 +44,7 @@ public:
     void selectTerrain(const TerrainScale& scale, std::vector<std::uint32_t>& terrain) const
     {
         const double mostRise = scale.mostRise();
-        const std::size_t seed = findSeed(scale.stripWidth());
+        const std::size_t seed = findSeed(scale.gridCell());
         const double start = lowestIn(cells_[seed]);
         follow(cells_.subspan(seed), start, mostRise, terrain);
         follow(cells_.first(seed) | std::views::reverse, start, mostRise, terrain);

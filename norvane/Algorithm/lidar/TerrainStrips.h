@@ -14,11 +14,12 @@ struct TerrainScale {
     /// In degrees.
     double slopeAngle = 0.0;
 
-    /// Width of the strips in which the terrain is followed, and the depth that counts as low in them.
+    /// Width of the strips in which the terrain is followed.
     double stripWidth() const { return 5.0 * cellLength; }
     /// How far the terrain may rise over `cellLength`.
     double mostRise() const;
-    /// Side of the squares in which the lowest points are found.
+    /// Side of the squares in which the lowest points are found, and how high above the lowest of a square or
+    /// a strip points count as low. Roofs are higher.
     double gridCell() const { return 1.5 * cellLength; }
 };
 

@@ -98,6 +98,19 @@ TEST(TerrainFilter, HillsidesBehindHouses)
     }
 }
 
+TEST(TerrainFilter, RoofsWithMorePointsThanTheGroundAreNoTerrain)
+{
+    LandscapeScan scan;
+    for (double x = 0.0; x < 60.0; x += 0.5) {
+        for (double y = 0.0; y < 60.0; y += 0.5) {
+            const bool isRoof = x > 10.0 && x < 25.0 && y > 10.0 && y < 25.0;
+            if (isRoof) scan.add({x + 0.2, y + 0.2, 7.0}, nonGroundClass);
+            scan.add({x, y, isRoof ? 7.0 : 0.0}, isRoof ? nonGroundClass : groundClass);
+        }
+    }
+    EXPECT_EQ(Terrain(scan.points), GroundOf(scan));
+}
+
 TEST(TerrainFilter, ReadsDataOnDisk)
 {
     TestDataOnDisk data(ScanTreetops().points);
@@ -168,7 +181,7 @@ TEST(TerrainFilter, FollowsTheTerrainFromItsPlainestPart)
         {"rises both ways", {{1.6}, {0.8}, {0, 0}, {0.9}, {1.8}}, {0, 0, 0.9, 1.8, 0.8, 1.6}},
         {"a step up ends it", {{1.6}, {0, 0}, {0.1}, {1.2}, {1.3}, {0.2}}, {0, 0, 0.1, 0.2}},
         {"the height of a cell counts after it", {{0, 0}, {0.9, 1.8}, {1.8}}, {0, 0, 0.9, 1.8}},
-        {"may fall, and rise from the highest place", {{0, 0}, {0.5}, {-3}, {1.4}}, {0, 0, 0.5, -3, 1.4}},
+        {"may fall, and rise from the highest place", {{0, 0}, {0.5}, {-1}, {1.4}}, {0, 0, 0.5, -1, 1.4}},
         {"passes gaps", {{0, 0}, {}, {}, {0.9}}, {0, 0, 0.9}},
     };
     for (const Case& c : cases) {
