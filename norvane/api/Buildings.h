@@ -144,7 +144,7 @@ struct OutlineResult {
 /// Finds the outline of a building, or of anything else, as seen from above, bushes at its walls included. So
 /// is what the scanner saw out of the windows: cut that off, or the outline follows it with many sides. It
 /// takes some 2,000 points, and sides shorter than 30 times their spacing are inexact; on a floor or ceiling
-/// without walls, the spacing where points are farthest apart. Now and then the last side ends before it
+/// without walls, the spacing where points are farthest apart. In rare cases the last side ends before it
 /// meets the first one.
 ///
 /// Failed when it has fewer than four straight sides, and for points scattered too far apart; InvalidInput

@@ -6,6 +6,7 @@
 #include "norvane/Algorithm/plane/BoundarySegments.h"
 #include "norvane/Algorithm/plane/BoundaryTrace.h"
 #include "norvane/Algorithm/plane/OutlineRegularizer.h"
+#include "norvane/Algorithm/plane/PolygonRim.h"
 #include "norvane/api/Buildings.h"
 #include "norvane/core/data/Sparseness.h"
 #include "norvane/core/data/ValueConversions.h"
@@ -22,6 +23,8 @@ struct Outline {
     /// With its origin at the height of the lowest point.
     PlaneFrame frame;
     std::vector<RyGePoint2d> boundary, polygon;
+    /// Whether the polygon goes around everything, and not only around a shed beside the building.
+    bool isPolygonWhole = false;
     std::vector<RyGeSegment2d> sides;
 };
 
@@ -103,6 +106,7 @@ ErrorCode TraceBuildingOutline(const std::vector<RyGePoint2d>& points, double sp
                                Progress& progress)
 {
     constexpr double largestDistance = 2.0;  // spacings
+    outline.isPolygonWhole = false;
     for (const double cellSizeInSpacings : {6.0, 8.0, 10.0, 12.0}) {
         outline.boundary.clear();
         Progress stage(progress, 0.25);
@@ -113,6 +117,7 @@ ErrorCode TraceBuildingOutline(const std::vector<RyGePoint2d>& points, double sp
         if (outline.polygon.empty()) continue;
         std::vector<RyGePoint2d> near =
             PointsNearPolygon(outline.boundary, outline.polygon, largestDistance * spacing);
+        outline.isPolygonWhole = 2 * near.size() > outline.boundary.size();
         if (AreEnough(near, outline.boundary)) outline.boundary = std::move(near);
         break;
     }
@@ -129,18 +134,55 @@ double LargestSpacing(const std::vector<RyGePoint2d>& plan)
     return std::min(right.x - left.x, top.y - bottom.y) / fewestSpacings;
 }
 
-ErrorCode FindSides(double spacing, double angleTolerance, Outline& outline, Progress& progress)
+/// How far a side may stray from the boundary.
+constexpr double widthOfSide = 6.0;  // spacings
+
+/// Finds straight sides that go on over gaps of up to `widestGap` spacings between boundary points.
+ErrorCode FindSides(double spacing, double widestGap, double angleTolerance, Outline& outline,
+                    Progress& progress)
 {
     constexpr std::size_t fewestSides = 4;
-    const BoundarySegmentOption option = {.spacing = 3.0 * spacing,
+    constexpr double betweenPoints = 3.0;
+    const BoundarySegmentOption option = {.spacing = betweenPoints * spacing,
                                           .pointsOfLine = PointsOfLine::connected,
-                                          .widthFactor = 2.0,
+                                          .widthFactor = widthOfSide / betweenPoints,
                                           .minInliers = 5,
-                                          .neighbourCount = 5};
+                                          .neighbourCount = 5,
+                                          .widestGap = widestGap / betweenPoints};
     outline.sides = ExtractBoundarySegments(outline.boundary, option);
     if (outline.sides.size() < fewestSides) return ErrorCode::Failed;
     // Boundary points lie so far apart that sides end well before their corner.
     return RegularizeOutline(outline.sides, 2.0 * spacing, angleTolerance, progress);
+}
+
+/// Whether the sides are a closed chain around what the polygon encloses.
+bool GoAround(const std::vector<RyGeSegment2d>& sides, const std::vector<RyGePoint2d>& polygon)
+{
+    constexpr double largestDifference = 0.1;
+    const double gap = sides.back().endPoint().distanceTo(sides.front().startPoint());
+    if (gap > RyGeDefaultTol.pointTol) return false;
+    std::vector<RyGePoint2d> corners;
+    std::ranges::transform(sides, std::back_inserter(corners), &RyGeSegment2d::startPoint);
+    const double area = AreaWithin(polygon);
+    return std::abs(AreaWithin(corners) - area) <= largestDifference * area;
+}
+
+/// Finds the sides, and sees to it that they go around a polygon that does.
+ErrorCode FindClosedSides(double spacing, double angleTolerance, Outline& outline, Progress& progress)
+{
+    constexpr double overBushes = 90.0, overMissingPoints = 30.0;
+    const ErrorCode code = FindSides(spacing, overBushes, angleTolerance, outline, progress);
+    if (code != ErrorCode::Success || !outline.isPolygonWhole || GoAround(outline.sides, outline.polygon))
+        return code;
+    // Two short sides in line may have passed for one, across the bay between them.
+    if (FindSides(spacing, overMissingPoints, angleTolerance, outline, DummyProgress::instance()) ==
+            ErrorCode::Success &&
+        GoAround(outline.sides, outline.polygon))
+        return ErrorCode::Success;
+    outline.sides.clear();
+    for (const auto& side : SidesOfPolygon(outline.polygon, widthOfSide * spacing))
+        outline.sides.emplace_back(side->StartPoint(), side->EndPoint());
+    return ErrorCode::Success;
 }
 
 ErrorCode GenerateOutlineWorker(PCDataBase& data, double spacing, const OutlineOption& option,
@@ -166,7 +208,7 @@ ErrorCode GenerateOutlineWorker(PCDataBase& data, double spacing, const OutlineO
         if (code != ErrorCode::Success) return code;
     }
     progress.createSubProgress(0.2, stage);
-    code = FindSides(spacing, option.regularizationTolerance, outline, stage);
+    code = FindClosedSides(spacing, option.regularizationTolerance, outline, stage);
     if (code == ErrorCode::Success && outline.polygon.empty())
         std::ranges::transform(outline.sides, std::back_inserter(outline.polygon),
                                &RyGeSegment2d::startPoint);

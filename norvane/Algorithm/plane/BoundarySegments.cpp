@@ -196,9 +196,10 @@ std::vector<RyGeVector2d> NormalsOfBoundary(const std::vector<RyGePoint2d>& poin
 }
 
 /// Cuts a line where its points leave a gap, and drops pieces that are short or have few points.
-void AppendSegments(const LineCandidate& candidate, double spacing, std::vector<RyGeSegment2d>& segments)
+void AppendSegments(const LineCandidate& candidate, double spacing, double widestGap,
+                    std::vector<RyGeSegment2d>& segments)
 {
-    const double widestGap = 30.0 * spacing, shortest = 5.0 * spacing;
+    const double shortest = 5.0 * spacing;
     constexpr std::ptrdiff_t fewestPoints = 5;
     const LineInPlane& line = candidate.line();
     const std::vector<double> places = candidate.parameters();
@@ -239,7 +240,7 @@ std::vector<RyGeSegment2d> ExtractBoundarySegments(std::vector<RyGePoint2d> poin
         const std::vector<std::size_t>& joined = best.joined();
         if (joined.empty() || static_cast<int>(joined.size()) < option.minInliers) break;
         best.refit();
-        AppendSegments(best, option.spacing, segments);
+        AppendSegments(best, option.spacing, option.widestGap * option.spacing, segments);
 
         std::vector<char> isRemoved(points.size());
         for (const std::size_t i : joined)

@@ -25,6 +25,8 @@ struct BoundarySegmentOption {
     int minInliers = 5;
     /// How many neighbours of a point tell the direction of the boundary there.
     int neighbourCount = 5;
+    /// A line is cut where it has no points for so many spacings.
+    double widestGap = 30.0;
 };
 
 /// The straight pieces in points along a boundary: those of the line with the most points first, then those
