@@ -98,6 +98,44 @@ void SplitWallLine(const LineInPlane& line, const std::vector<RyGePoint2d>& poin
     lines.walls.push_back(Piece(line, wall.start, wall.end));
 }
 
+/// The points less than `reach` from a line that still count.
+std::vector<std::size_t> PointsNear(const LineInPlane& line, double reach,
+                                    const std::vector<RyGePoint2d>& points, const LineVotes& votes)
+{
+    std::vector<std::size_t> near;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        if (!votes.isWithdrawn(i) && line.distanceTo(points[i]) < reach) near.push_back(i);
+    }
+    return near;
+}
+
+/// The points near a line, or near a better one that half of them lie on: a line that runs aslant from one
+/// face of a wall to the other has many votes, but each face has more points.
+std::vector<std::size_t> PointsOfWall(LineInPlane line, double reach, const std::vector<RyGePoint2d>& points,
+                                      const LineVotes& votes)
+{
+    constexpr double clearlyMore = 1.1;
+    std::vector<std::size_t> best = PointsNear(line, reach, points, votes);
+    for (bool isBetter = true; isBetter;) {
+        isBetter = false;
+        std::vector<RyGePoint2d> row;
+        for (const std::size_t i : best)
+            row.push_back(points[i]);
+        std::ranges::sort(row, {}, [&](const RyGePoint2d& p) { return line.placeOf(p); });
+        const auto middle = row.begin() + std::ssize(row) / 2;
+        for (const auto& half : {std::span(row.begin(), middle), std::span(middle, row.end())}) {
+            LineInPlane own;
+            if (!FitLine2d(half, own.origin, own.direction)) continue;
+            std::vector<std::size_t> near = PointsNear(own, reach, points, votes);
+            if (static_cast<double>(near.size()) <= clearlyMore * static_cast<double>(best.size())) continue;
+            best = std::move(near);
+            line = own;
+            isBetter = true;
+        }
+    }
+    return best;
+}
+
 /// Finds one line after the other by the votes of the points, and takes the points near it away.
 ErrorCode HoughWallLines(const std::vector<RyGePoint2d>& points, const WallLineOption& option,
                          WallLines& lines, Progress& progress)
@@ -113,13 +151,10 @@ ErrorCode HoughWallLines(const std::vector<RyGePoint2d>& points, const WallLineO
         LineInPlane line;
         if (!FitLine2d(LargestPointCluster(voters, option.gap), line.origin, line.direction)) continue;
 
-        std::vector<std::size_t> near;
+        const std::vector<std::size_t> near = PointsOfWall(line, reach, points, votes);
         std::vector<RyGePoint2d> pointsOfLine;
-        for (std::size_t i = 0; i < points.size(); ++i) {
-            if (votes.isWithdrawn(i) || !(line.distanceTo(points[i]) < reach)) continue;
-            near.push_back(i);
+        for (const std::size_t i : near)
             pointsOfLine.push_back(points[i]);
-        }
         FitLine2d(pointsOfLine, line.origin, line.direction);
         SplitWallLine(line, pointsOfLine, option, lines);
         votes.withdraw(near);

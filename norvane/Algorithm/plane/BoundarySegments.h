@@ -30,8 +30,8 @@ struct BoundarySegmentOption {
 };
 
 /// The straight pieces in points along a boundary: those of the line with the most points first, then those
-/// of the best line through the remaining points, and so on. A line is cut where it has no points for 30
-/// spacings; pieces up to 5 spacings long are dropped. Pieces of one line point the same way.
+/// of the best line through the remaining points, and so on. A line is cut where its points leave a wide gap;
+/// pieces up to 5 spacings long are dropped. Pieces of one line point the same way.
 std::vector<RyGeSegment2d> ExtractBoundarySegments(std::vector<RyGePoint2d> points,
                                                    const BoundarySegmentOption& option);
 
