@@ -15,7 +15,8 @@ struct ProfileReconOption {
     bool smooth = true;
     /// Join the lines and arcs where they meet, or nearly meet.
     bool regularize = true;
-    /// Largest angle in degrees between the directions of neighbouring points of one piece.
+    /// Largest angle in degrees between the directions of neighbouring points of one piece. 20 finds more of
+    /// the arcs whose radius is less than ten times the distance between points.
     double angle = 10.0;
     /// How far apart two pieces may end to be joined, in multiples of the mean point spacing.
     double distanceFactor = 5.0;

@@ -51,13 +51,12 @@ std::optional<double> ParabolaHeight(const RyGePoint2d& p, const RyGeVector2d& u
     return reach * (matrix[6] * rhs[0] + matrix[7] * rhs[1] + matrix[8] * rhs[2]);
 }
 
-/// Distance of the farthest neighbour; 0 without any.
+}  // namespace
+
 double ReachAround(const RyGePoint2d& p, const std::vector<RyGePoint2d>& neighbours)
 {
     return neighbours.empty() ? 0.0 : p.distanceTo(neighbours.back());
 }
-
-}  // namespace
 
 void KeepOwnLine(const RyGePoint2d& p, std::vector<RyGePoint2d>& neighbours)
 {

@@ -10,6 +10,9 @@ namespace Norvane::Ko::detail {
 /// Mean distance of a point to its 10 nearest points, itself among them; 0 for no points.
 double EstimatePointSpacing2d(const std::vector<RyGePoint2d>& points);
 
+/// Distance of the farthest of the `neighbours` of `p`, which come nearest first; 0 without any.
+double ReachAround(const RyGePoint2d& p, const std::vector<RyGePoint2d>& neighbours);
+
 /// Drops those `neighbours` of `p`, nearest first, that follow another line beside its own, such as the other
 /// face of a thin wall. They all stay where no clear gap tells the two apart.
 void KeepOwnLine(const RyGePoint2d& p, std::vector<RyGePoint2d>& neighbours);

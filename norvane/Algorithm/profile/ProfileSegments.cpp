@@ -104,6 +104,7 @@ private:
                 neighbours.push_back(points_[j]);
             if (tellLinesApart) KeepOwnLine(points_[i], neighbours);
             curvatures_.push_back(std::max(CurvatureOf(neighbours), smallestCurvature));
+            reaches_.push_back(ReachAround(points_[i], neighbours));
             const std::optional<RyGeVector2d> normal = LocalNormal(points_[i], neighbours);
             normals_.push_back(normal.value_or(RyGeVector2d{}));
             visited_[i] = !normal;
@@ -132,12 +133,18 @@ private:
             for (std::size_t j : neighbours) {
                 if (visited_[j] || !continues(i, j)) continue;
                 visited_[j] = true;
-                if (curvatures_[j] >= cornerCurvature_) continue;
+                if (isCorner(j)) continue;
                 follow(i, j);
                 cluster.push_back(static_cast<int>(j));
             }
         }
         return cluster;
+    }
+
+    /// A point whose circle is wider than its neighbourhood lies on an arc, even if most others lie on lines.
+    bool isCorner(std::size_t i) const
+    {
+        return curvatures_[i] >= cornerCurvature_ && curvatures_[i] * reaches_[i] >= 1.0;
     }
 
     /// Whether the profile runs straight on from point `i` to point `j`.
@@ -165,6 +172,8 @@ private:
     double cornerCurvature_ = 0.0;
     std::vector<RyGeVector2d> normals_;
     std::vector<double> curvatures_;
+    /// How far the neighbours of each point lie away.
+    std::vector<double> reaches_;
     std::vector<bool> visited_;
     std::vector<RyGeVector2d> directions_;
     std::vector<double> places_;

@@ -18,10 +18,10 @@ struct ProfileSegments {
 };
 
 /// Grows clusters from the straightest points on, over neighbours whose normals differ by at most
-/// `angleDegrees` and which follow one another along the profile. The most curved points, a twentieth, end
-/// the growth: they mark the corners. Clusters of fewer than `minClusterSize` points are dropped. No normals
-/// when no point has a direction. With `tellLinesApart`, neighbours on another line beside its own don't
-/// count for the direction of a point.
+/// `angleDegrees` and which follow one another along the profile. Corners end the growth: those of the most
+/// curved points, a twentieth, that bend within their neighbourhood. Clusters of fewer than `minClusterSize`
+/// points are dropped. No normals when no point has a direction. With `tellLinesApart`, neighbours on another
+/// line beside its own don't count for the direction of a point.
 ProfileSegments SegmentProfileByDirection(const std::vector<RyGePoint2d>& points, double angleDegrees,
                                           std::size_t minClusterSize, bool tellLinesApart);
 

@@ -277,14 +277,17 @@ TEST(Profiles, FollowSmoothOutlinesAllTheWayRound)
 
 TEST(Profiles, RoundedCornersBecomeArcsOfTheirRadius)
 {
-    ProfileReconstructResult result;
-    ASSERT_EQ(ProfileReconstruct(Outline(0.005, 0.001).roundedRectangle(4, 3, 0.5).rotated(0.4), identity, {},
-                                 {}, result, nullptr),
-              ErrorCode::Success);
-    EXPECT_EQ(Count(result.curves).arcs, 4);
-    for (const CurveRecord2d& curve : result.curves) {
-        const double radius = curve.kind == CurveRecord2d::arc ? curve.d4 : 0.5;
-        EXPECT_NEAR(radius, 0.5, 0.02);
+    for (const double radius : {0.15, 0.5}) {
+        SCOPED_TRACE(radius);
+        ProfileReconstructResult result;
+        ASSERT_EQ(ProfileReconstruct(Outline(0.005, 0.001).roundedRectangle(4, 3, radius).rotated(0.4),
+                                     identity, {}, {}, result, nullptr),
+                  ErrorCode::Success);
+        EXPECT_EQ(Count(result.curves).arcs, 4);
+        for (const CurveRecord2d& curve : result.curves) {
+            const double found = curve.kind == CurveRecord2d::arc ? curve.d4 : radius;
+            EXPECT_NEAR(found, radius, 0.02);
+        }
     }
 }
 
