@@ -73,7 +73,8 @@ NORVANE_API ErrorCode ExtractCylinder(PCDataHandle& data, const CylinderOption& 
 /// How a circle is found among the points of a section.
 enum class CircleFittingType : int {
     /// By votes over circles of all sizes and places, in steps of 0.01: bears the most stray points. For data
-    /// in metres; slow for anything wider than a few metres.
+    /// in metres; slow for anything wider than a few metres, and `Failed` where, seen along the axis, a point
+    /// lies more than some 6 from the middle of all.
     Hough = 0,
     /// By votes of circles through three random points, in the same steps.
     RansacVote = 1,

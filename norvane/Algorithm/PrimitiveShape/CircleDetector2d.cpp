@@ -31,13 +31,15 @@ std::size_t DrawIndex(std::size_t count)
 /// The possible centres of circles of one radius, in square cells.
 class CentreCells {
 public:
-    /// Stays empty when there would be too many cells.
-    CentreCells(const RyGePoint2d& corner, double width, double height, double step)
+    /// Stays empty when the cells are too many to be counted once for each of `radiusCount` radii.
+    CentreCells(const RyGePoint2d& corner, double width, double height, double step, double radiusCount)
         : corner_(corner), step_(step)
     {
-        constexpr double mostCells = 1 << 27;
+        // Some ten seconds. A single stray point 600 steps away asks for as many, and one ten times farther
+        // for a thousand times more.
+        constexpr double mostCounts = 0x1p34;
         const double columns = std::trunc(width / step) + 1, rows = std::trunc(height / step) + 1;
-        if (!(columns * rows <= mostCells)) return;
+        if (!(radiusCount * columns * rows <= mostCounts)) return;
         columnCount_ = static_cast<std::int64_t>(columns);
         rowCount_ = static_cast<std::int64_t>(rows);
         votes_.resize(columnCount_ * rowCount_);
@@ -115,15 +117,15 @@ bool CircleDetector2d::accept(const Circle& circle)
 bool CircleDetector2d::HoughDetect()
 {
     if (!searchRangeReady_ && !PrepareSearchRange()) return false;
+    const double radiusCount = std::trunc((radii_.max - radii_.min) / step()) + 1;
     CentreCells cells({centresX_.min, centresY_.min}, centresX_.max - centresX_.min,
-                      centresY_.max - centresY_.min, step());
+                      centresY_.max - centresY_.min, step(), radiusCount);
     if (cells.empty()) return false;
     std::int32_t mostVotes = -1;
     Circle best{};
-    const auto radiusCount = static_cast<std::int64_t>((radii_.max - radii_.min) / step()) + 1;
-    for (std::int64_t i = 0; i < radiusCount; ++i) {
+    for (double i = 0.0; i < radiusCount; ++i) {
         if (progress != nullptr && progress->isCancelled()) return false;
-        const double r = static_cast<double>(i) * step() + radii_.min;
+        const double r = i * step() + radii_.min;
         cells.vote(points, r);
         RyGePoint2d strongest;
         const std::int32_t votes = cells.findStrongest(strongest);

@@ -16,7 +16,7 @@ public:
     std::span<const RyGePoint2d> points;
     int quantisationFactor = 1;
     double quantisationUnit = 0.01;
-    /// Stops `HoughDetect`, which can take minutes, when it is cancelled. Null for none.
+    /// Stops `HoughDetect`, which can take minutes on many points, when it is cancelled. Null for none.
     const Norvane::Ko::Progress* progress = nullptr;
 
     RyGePoint2d centre;

@@ -83,6 +83,10 @@ TEST(CircleDetector2d, NoCircle)
     EXPECT_FALSE(detector.HoughDetect()) << "far too many cells";
     detector.quantisationUnit = 0.0;
     EXPECT_FALSE(detector.HoughDetect());
+    line.push_back({15, 0});
+    CircleDetector2d withStray;
+    withStray.points = line;
+    EXPECT_FALSE(withStray.HoughDetect()) << "it would search for minutes";
 }
 
 TEST(CircleDetector2d, CircleFromThreePoints)
