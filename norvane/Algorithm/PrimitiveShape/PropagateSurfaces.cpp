@@ -26,10 +26,16 @@ bool HoldsPick(PCDataBase& data, const Point3d& pick, const SurfaceRegion& regio
     return !nearest.empty() && std::ranges::find(region.indices, nearest.front()) != region.indices.end();
 }
 
-/// False for a wall that fits a curved surface, as any wall does when that is huge.
+/// False for a wall that fits a curved surface, as any wall does when that is huge, and for the edge of two
+/// walls, which fits a thin one.
 bool IsOfItsKind(const Primitive& surface, const SurfaceRegion& region)
 {
-    return surface.Identifier() == Primitive::planeKind || IsClearlyCurved(surface, region);
+    if (surface.Identifier() == Primitive::planeKind) return true;
+    if (!IsClearlyCurved(surface, region)) return false;
+    if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface))
+        return !IsEdge(surface, cylinder->shape.axisPoint, cylinder->shape.axis, region);
+    const auto* cone = dynamic_cast<const ConePrimitive*>(&surface);
+    return cone == nullptr || !IsEdge(surface, cone->shape.apex, cone->shape.axis, region);
 }
 
 /// Fits `surface` to what lies on one surface of its kind with the point of the scan nearest to `seed`.

@@ -13,6 +13,8 @@
 #include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
 #include "norvane/core/data/PCDataDefault.h"
+#include "norvane/core/fitting/Scatter.h"
+#include "norvane/core/numeric/MatrixRoutines.h"
 #include "norvane/core/numeric/RandomDraws.h"
 
 namespace Norvane::Ko::detail {
@@ -85,47 +87,28 @@ bool IsClearlyNearer(const Primitive& surface, const Primitive& other, const Sur
     return SumOfDistances(other, region.points) > clearly * SumOfDistances(surface, region.points);
 }
 
-/// Whether the region is a line of points that bends within the plane, as scanners draw them on a ceiling
-/// right above. Such points may have their normals along the plane, and fit a thin slice of any round
-/// surface.
-bool IsBentLine(const PlanePrimitive& plane, const SurfaceRegion& region)
+/// Whether the region is a line of points that bends within a plane, as scanners draw them on a ceiling right
+/// above. Such points may have their normals along that plane, and fit a thin slice of any round surface.
+bool IsBentLine(const SurfaceRegion& region)
 {
-    constexpr double thinnestSlice = 0.15;  // as a share of the radius; noise makes lines about as thick
-    constexpr double cosOf60Degrees = 0.5;
+    constexpr double thinnestSlice = 0.15;  // as a share of its width; noise makes lines about as thick
     RyGeVector3d sum;
-    for (const RyGePoint3d& p : region.points)
-        sum += p - region.points[0];
-    const double count = static_cast<double>(region.size());
-    const RyGePoint3d middle = region.points[0] + (1.0 / count) * sum;
-    double thickness = 0.0, size = 0.0, cosines = 0.0;
+    Scatter normals;
     for (std::size_t i = 0; i < region.size(); ++i) {
-        const auto [distance, cosine] = Deviation(plane, region.points[i], region.normals[i]);
-        thickness += distance;
-        size += std::abs((region.points[i] - middle).dotProduct(region.normals[i]));
-        cosines += cosine;
+        sum += region.points[i] - region.points[0];
+        normals.add(region.normals[i]);
     }
-    return thickness < thinnestSlice * size && cosines < cosOf60Degrees * count;
-}
-
-/// Whether the region is an edge where two walls meet: normals turn around it as around a thin pipe, but a
-/// plane on either side lies clearly nearer.
-bool IsEdge(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
-{
-    const PrimitiveShapesNS::Cylinder& shape = cylinder.shape;
-    RyGeVector3d middle;
-    for (const RyGePoint3d& p : region.points)
-        middle += p - shape.axisPoint;
-    const RyGeVector3d across = shape.axis.crossProduct(middle);
-    SurfaceRegion sides[2];
-    for (std::size_t i = 0; i < region.size(); ++i)
-        sides[(region.points[i] - shape.axisPoint).dotProduct(across) > 0.0].append(region, i);
-    double distances = 0.0;
-    for (const SurfaceRegion& side : sides) {
-        PlanePrimitive plane;
-        if (side.size() < plane.RequiredSamples() || !FitRegion(plane, side)) return false;
-        distances += SumOfDistances(plane, side.points);
+    const RyGePoint3d middle = region.points[0] + (1.0 / static_cast<double>(region.size())) * sum;
+    // Across the plane. A short arc tells of it by its normals alone.
+    RyGeVector3d across;
+    double spread = 0.0;
+    PlaneNormalFromCovariance(normals.matrix().data(), across, spread);
+    double thickness = 0.0, width = 0.0;
+    for (const RyGePoint3d& p : region.points) {
+        thickness += std::abs((p - middle).dotProduct(across));
+        width += p.distanceTo(middle);
     }
-    return SumOfDistances(cylinder, region.points) > clearly * distances;
+    return thickness < thinnestSlice * width;
 }
 
 /// The length of the mean of all unit vectors along an arc.
@@ -279,8 +262,27 @@ bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region)
 {
     const SurfaceRegion excerpt = ExcerptOf(region);
     PlanePrimitive plane;
-    return !FitRegion(plane, excerpt) ||
-           (IsClearlyNearer(surface, plane, excerpt) && !IsBentLine(plane, excerpt));
+    return !FitRegion(plane, excerpt) || (IsClearlyNearer(surface, plane, excerpt) && !IsBentLine(excerpt));
+}
+
+bool IsEdge(const Primitive& surface, const RyGePoint3d& onAxis, const RyGeVector3d& axis,
+            const SurfaceRegion& region)
+{
+    const SurfaceRegion excerpt = ExcerptOf(region);
+    RyGeVector3d middle;
+    for (const RyGePoint3d& p : excerpt.points)
+        middle += p - onAxis;
+    const RyGeVector3d across = axis.crossProduct(middle);
+    SurfaceRegion sides[2];
+    for (std::size_t i = 0; i < excerpt.size(); ++i)
+        sides[(excerpt.points[i] - onAxis).dotProduct(across) > 0.0].append(excerpt, i);
+    double distances = 0.0;
+    for (const SurfaceRegion& side : sides) {
+        PlanePrimitive plane;
+        if (side.size() < plane.RequiredSamples() || !FitRegion(plane, side)) return false;
+        distances += SumOfDistances(plane, side.points);
+    }
+    return SumOfDistances(surface, excerpt.points) > clearly * distances;
 }
 
 bool LiesAround(const CylinderPrimitive& cylinder, const std::vector<RyGePoint3d>& points, double angle)
@@ -312,7 +314,7 @@ bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
     constexpr double leastTurn = std::numbers::pi / 6.0;
     const SurfaceRegion excerpt = MainPart(ExcerptOf(region), cylinder.shape);
     if (!LiesAround(cylinder, excerpt.points, leastTurn) || !IsClearlyCurved(cylinder, excerpt) ||
-        IsEdge(cylinder, excerpt))
+        IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, excerpt))
         return false;
     SpherePrimitive sphere;
     ConePrimitive cone;

@@ -147,6 +147,11 @@ double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& 
 /// one. Parts of walls often fit a curved surface, too.
 bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region);
 
+/// Whether the region is an edge where two walls meet: normals turn around it as around a thin pipe, but a
+/// plane on either side lies clearly nearer than `surface`, whose axis is given.
+bool IsEdge(const Primitive& surface, const RyGePoint3d& onAxis, const RyGeVector3d& axis,
+            const SurfaceRegion& region);
+
 /// Whether the points lie around more than `angle` radians of the cylinder or of the tube. Flat things, such
 /// as walls, fit huge ones.
 bool LiesAround(const CylinderPrimitive& cylinder, const std::vector<RyGePoint3d>& points, double angle);

@@ -66,6 +66,24 @@ TEST(Propagate, NothingOnAWallIsCurved)
     }
 }
 
+TEST(Propagate, WhereWallsMeetIsNoPipe)
+{
+    TripodScan scan(0.001);
+    scan.addRectangle({-1, 1.5, -0.8}, {2, 0, 0}, {0, 0, 2});
+    scan.addRectangle({-1, -0.5, -0.8}, {2, 0, 0}, {0, 2, 0});
+    scan.takeFrom({0, 0, 0}, 0.01);
+    const std::vector<Point3d> points = scan.hostPoints();
+    ASSERT_LE(points.size(), 100000u);
+    TestData data(points);
+    for (double x = -0.8; x < 0.85; x += 0.1) {
+        SCOPED_TRACE(x);
+        Cylinder cylinder;
+        EXPECT_EQ(PropagateCylinder(data.handle, {x, 1.49, -0.79}, {}, cylinder, nullptr), ErrorCode::Failed);
+        Cone cone;
+        EXPECT_EQ(PropagateCone(data.handle, {x, 1.49, -0.79}, {}, cone, nullptr), ErrorCode::Failed);
+    }
+}
+
 TEST(Propagate, TellsTheSurface)
 {
     TestData data(TouchingSurfaces(spacing).hostPoints());

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "tests/support/Scenes.h"
 
 namespace Norvane::Ko::detail {
@@ -32,6 +34,25 @@ TEST(SurfaceGrowing, TellsPipesFromWhatACylinderFitsToo)
     EXPECT_FALSE(IsCylinderWithin(scene, {-1, -1, 0.1}, {0.05, 0.05, 0.9})) << "an edge";
     EXPECT_FALSE(IsCylinderWithin(scene, {-1, 0.1, 0.1}, {0.5, 0.9, 0.9})) << "a wall";
     EXPECT_FALSE(IsCylinderWithin(scene, {5, -1, -0.1}, {7, 1, 0.1})) << "the band of a ball";
+}
+
+TEST(SurfaceGrowing, RingsOfPointsOnACeilingAreNotCurved)
+{
+    // Right above a scanner, as long as noise is smaller than the ring. The best plane through a short piece
+    // of it is upright.
+    constexpr int count = 60;
+    for (const double turn : {0.6, 1.5, 6.0}) {
+        SCOPED_TRACE(turn);
+        SurfaceRegion ring;
+        for (int i = 0; i < count; ++i) {
+            const double angle = turn * i / count, height = 0.002 * std::sin(1.7 * i);
+            const RyGeVector3d outward = {std::cos(angle), std::sin(angle), 0.0};
+            ring.append(i, RyGePoint3d{1, 2, 3 + height} + 0.14 * outward, outward);
+        }
+        CylinderPrimitive cylinder;
+        ASSERT_TRUE(FitRegion(cylinder, ring));
+        EXPECT_FALSE(IsClearlyCurved(cylinder, ring));
+    }
 }
 
 }  // namespace
