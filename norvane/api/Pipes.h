@@ -44,15 +44,18 @@ struct Pipe {
 
 /// Follows the pipe on which the point of the scan nearest to `seed` lies, from piece to piece, and appends
 /// its straight pieces and elbows in the order in which they are found; `CorrectPipe` orders and joins them.
+/// Where something hides the pipe, such as a flange, a support or a shadow, it goes on behind it, up to 0.8
+/// times the length of the straight piece before. Stretches of fewer than 200 points are missed.
 /// Of the option it reads `distanceFactor`, `normalThreshold` and `minSupport`. Success also when there is no
 /// pipe; Failed when there is no such point, Cancelled when the callback asked to stop.
 NORVANE_API ErrorCode ExtractPipe(PCDataHandle& data, Point3d seed, const QuadricOption& option, Pipe& pipe,
                                   IProgressCallback* callback);
 
-/// Appends the straight pieces of all pipes of a scan; `CorrectPipe` with `standard` puts the elbows between
-/// them. Reads the same fields of the option. The search starts from points drawn at random, so that pieces
-/// differ a little from run to run. Failed when there are none, Cancelled when the callback asked to stop;
-/// nothing is appended then.
+/// Appends the straight pieces of all pipes of a scan, each of more than 300 points; where something hides a
+/// pipe, a new piece begins. `CorrectPipe` with `standard` joins them and puts the elbows between them. Reads
+/// the same fields of the option. The search starts from points drawn at random, so that pieces differ a
+/// little from run to run. Failed when there are none, Cancelled when the callback asked to stop; nothing is
+/// appended then.
 NORVANE_API ErrorCode DetectPipe(PCDataHandle& data, const QuadricOption& option, Pipe& pipe,
                                  IProgressCallback* callback);
 

@@ -8,6 +8,7 @@
 
 #include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
+#include "norvane/core/numeric/PlaneFrame.h"
 #include "norvane/core/numeric/RandomDraws.h"
 #include "norvane/platform/RuntimeRandom.h"
 
@@ -19,6 +20,9 @@ namespace {
 
 /// What the scanner sees of a pipe, at least, and what a sample of a wide one holds.
 constexpr double leastTurn = std::numbers::pi / 6.0, leastTurnOfSample = std::numbers::pi / 36.0;
+
+/// Cones fit whatever cylinders do, and a little better.
+constexpr double coneHandicap = 1.2;
 
 /// Whether the torus bends less than any elbow does, as one that was fitted to a straight pipe.
 bool IsWide(const TorusPrimitive& torus)
@@ -37,6 +41,14 @@ bool CanBePipe(const Primitive& surface, const SurfaceRegion& region, double ang
     const auto* torus = dynamic_cast<const TorusPrimitive*>(&surface);
     return torus == nullptr || (LiesAround(*torus, region.points, angle) &&
                                 torus->shape.majorRadius >= tightestBend * torus->shape.minorRadius);
+}
+
+/// False for a cone that grew along a pipe, from a sample with something else in it.
+bool IsClearlyConical(const Primitive& cone, const SurfaceRegion& region)
+{
+    CylinderPrimitive cylinder;
+    return !FitRegion(cylinder, region) ||
+           SumOfDistances(cylinder, region.points) > coneHandicap * SumOfDistances(cone, region.points);
 }
 
 /// Lets an elbow grow. Where it runs on along a straight pipe and gets ever wider, it starts again and stays
@@ -61,13 +73,14 @@ public:
 
     void addAround(const std::vector<std::size_t>& border, FreePoints& points)
     {
-        for (const std::size_t i : border) {
-            points.forEachNeighbour(i, [&](std::size_t neighbour) {
-                if (isListed_[neighbour]) return;
-                isListed_[neighbour] = true;
-                seeds_.push_back(neighbour);
-            });
-        }
+        for (const std::size_t i : border)
+            points.forEachNeighbour(i, [&](std::size_t neighbour) { add(neighbour); });
+    }
+    void add(std::size_t seed)
+    {
+        if (isListed_[seed]) return;
+        isListed_[seed] = true;
+        seeds_.push_back(seed);
     }
     /// Nothing when none of them is free any more.
     std::optional<std::size_t> draw(const FreePoints& points)
@@ -85,13 +98,44 @@ private:
     std::vector<bool> isListed_;
 };
 
+/// Adds points on the far side of gaps, where clamps, flanges and shadows hide a pipe: those that lie on the
+/// same cylinder beyond its ends.
+void AddBeyondGaps(PCDataBase& data, const PrimitiveShapesNS::Cylinder& shape,
+                   const SurfaceTolerance& tolerance, const FreePoints& points, PendingSeeds& pending)
+{
+    constexpr double widestGap = 0.8;  // in lengths of the piece, as where pieces are joined
+    constexpr int placesAlong = 100, placesAround = 8;
+    const CylinderPrimitive cylinder(shape);
+    const PlaneFrame across(shape.axisPoint, shape.axis);
+    const auto pointAt = [&](double height, int k) -> std::optional<std::size_t> {
+        const double angle = 2.0 * std::numbers::pi * k / placesAround;
+        const RyGePoint3d place =
+            across.lift({shape.radius * std::cos(angle), shape.radius * std::sin(angle)}) +
+            height * shape.axis;
+        const std::size_t i = data.getNearestPointIndex(Norvane::Ko::ToPoint3d(place));
+        if (!points.isFree(i) || !LiesOn(cylinder, points.pointAt(i), points.normalAt(i), tolerance))
+            return std::nullopt;
+        return i;
+    };
+    for (int k = 1; k <= placesAlong; ++k) {
+        const double beyond = (0.5 + widestGap * k / placesAlong) * shape.length;
+        for (const double height : {-beyond, beyond}) {
+            // Walls and pipes that run across touch the cylinder, but don't bend around it.
+            std::optional<std::size_t> last = pointAt(height, 0);
+            for (int around = 1; around <= placesAround; ++around) {
+                const std::optional<std::size_t> next = pointAt(height, around);
+                if (last && next && *last != *next) pending.add(*next);
+                last = next;
+            }
+        }
+    }
+}
+
 }  // namespace
 
 std::vector<CandidateShape> QuadricSegment::GenerateCandidates(const SurfaceRegion& sample) const
 {
     constexpr float mostBad = 0.15F;
-    // Cones fit whatever cylinders do, and a little better.
-    constexpr double coneHandicap = 1.2;
     const SurfaceTolerance roughly = {3.0F * tolerance_.distance,
                                       static_cast<float>(0.98 * tolerance_.normalThreshold)};
     std::vector<CandidateShape> candidates;
@@ -167,6 +211,8 @@ std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataB
         if (region.size() <= minSupport_) continue;
         std::unique_ptr<PrimitiveShape> shape = FitRegion(*grown->prototype, region, true);
         if (!shape) break;
+        if (const auto* cylinder = dynamic_cast<const CylinderShape*>(shape.get()))
+            AddBeyondGaps(data, cylinder->record, tolerance_, points, pending);
         surfaces.push_back({std::move(shape), std::move(region)});
     }
     return surfaces;
@@ -183,6 +229,7 @@ bool QuadricSegment::GrowCandidate(FreePoints& points, std::size_t seed, Primiti
                           : GrowSurface(points, seed, surface, tolerance_, region, progress)) &&
         CanBePipe(surface, region, leastTurn) &&
         (surface.Identifier() == Primitive::planeKind || IsClearlyCurved(surface, region)) &&
+        (surface.Identifier() != Primitive::coneKind || IsClearlyConical(surface, region)) &&
         (cylinder == nullptr || IsCylinder(*cylinder, region));
     if (!isGrown) points.release(region);
     return isGrown;

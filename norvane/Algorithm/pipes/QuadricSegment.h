@@ -18,7 +18,7 @@ struct CandidateShape {
 };
 
 /// Follows connected surfaces of several kinds through a scan, such as the pieces and elbows of a pipe: from
-/// the first one to those that touch it, and so on.
+/// the first one to those that touch it or go on behind a gap, and so on.
 class QuadricSegment {
 public:
     /// Surfaces of at most `minSupport` points take their points, but are not told.

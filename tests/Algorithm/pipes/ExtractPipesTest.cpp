@@ -180,6 +180,23 @@ TEST(ExtractPipe, ThroughAReducer)
     EXPECT_NEAR(pipe.elements[1].radius, 0.05, 0.001);
 }
 
+TEST(ExtractPipe, AcrossGaps)
+{
+    // A shadow, then a support that is wider than the pipe, and another pipe that runs past its end.
+    const PipeRoute pieces[] = {PipeRoute({0, 0, 0}, x, radius).straight(1),
+                                PipeRoute({1.4, 0, 0}, x, radius).straight(0.8),
+                                PipeRoute({2.3, 0, 0}, x, radius).straight(0.7)};
+    Scene scene = Scan({pieces[0], pieces[1], pieces[2], PipeRoute({3.2, -0.5, 0}, y, radius).straight(1)});
+    scene.addBox({2.2, -0.1, -0.1}, {2.3, 0.1, 0.1});
+    scene.shuffle();
+    TestData data(scene.hostPoints());
+    Pipe measured;
+    ASSERT_EQ(ExtractPipe(data.handle, {0.5, 0, radius}, option, measured, nullptr), ErrorCode::Success);
+    EXPECT_EQ(measured.elements.size(), 3U);
+    for (const PipeRoute& piece : pieces)
+        EXPECT_LE(Deviation(piece.pipe().elements[0], measured), 2.0 * spacing);
+}
+
 TEST(ExtractPipe, BranchOfATee)
 {
     const PipeRoute main = PipeRoute({0, 0, 0}, x, radius).straight(2);
