@@ -12,10 +12,10 @@
 #include "norvane/Algorithm/PrimitiveShape/ConePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
-#include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/fitting/Scatter.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
 #include "norvane/core/numeric/RandomDraws.h"
+#include "norvane/core/operations/DataAccess.h"
 
 namespace Norvane::Ko::detail {
 
@@ -122,8 +122,7 @@ double MeanOfArc(double angle)
 double ReachOfNoise(PCDataBase& data)
 {
     constexpr double deviations = 3.0;
-    auto* inMemory = dynamic_cast<PCDataDefault*>(&data);
-    return inMemory != nullptr ? deviations * inMemory->surfaceNoise().deviation : 0.0;
+    return deviations * SurfaceNoiseOf(data).deviation;
 }
 
 void FreePoints::append(std::size_t i, SurfaceRegion& region) const

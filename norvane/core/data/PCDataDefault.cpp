@@ -131,7 +131,13 @@ SurfaceNoise PCDataDefault::surfaceNoise()
 {
     // The index of a host may answer any number of neighbours slowly, or not at all.
     if (!hasIndex() || ownIndex() == nullptr) return {};
-    return EstimateSurfaceNoise(points_, *ownIndex());
+    std::vector<Neighbour> found;
+    return EstimateSurfaceNoise(size(), [&](std::size_t i, std::size_t count, auto& nearest) {
+        ownIndex()->findNearest(ToRyGePoint3d(points_[i]), count, found);
+        nearest.clear();
+        for (const Neighbour& neighbour : found)
+            nearest.push_back(ToRyGePoint3d(points_[neighbour.index]));
+    });
 }
 
 PCPoint& PCDataDefault::getPCPoint(std::size_t i)

@@ -5,9 +5,7 @@
 #include <cstdint>
 #include <initializer_list>
 
-#include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/fitting/Scatter.h"
-#include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
 #include "norvane/core/numeric/RandomDraws.h"
 
@@ -32,26 +30,26 @@ double Median(std::vector<double>& values)
     return *middle;
 }
 
-Neighbourhoods LookAt(const std::vector<Point3d>& points, const KNNProducer& index, std::size_t count)
+Neighbourhoods LookAt(std::size_t pointCount, const FindNearestPoints& findNearest, std::size_t count)
 {
     constexpr std::size_t samples = 200;
     std::vector<double> thicknesses, relative, flatness;
-    std::vector<Neighbour> nearest;
+    std::vector<RyGePoint3d> nearest;
     // Regular steps could follow the lines of a scan, from edge to edge.
     for (const std::uint32_t draw : FirstDraws<samples>()) {
-        const RyGePoint3d p = ToRyGePoint3d(points[draw % points.size()]);
-        index.findNearest(p, count, nearest);
+        findNearest(draw % pointCount, count, nearest);
+        const RyGePoint3d p = nearest.front();
         RyGeVector3d sum;
-        for (const Neighbour& neighbour : nearest)
-            sum += ToRyGePoint3d(points[neighbour.index]) - p;
+        for (const RyGePoint3d& neighbour : nearest)
+            sum += neighbour - p;
         const RyGePoint3d centre = p + 1.0 / static_cast<double>(count) * sum;
         Scatter scatter;
-        for (const Neighbour& neighbour : nearest)
-            scatter.add(ToRyGePoint3d(points[neighbour.index]) - centre);
+        for (const RyGePoint3d& neighbour : nearest)
+            scatter.add(neighbour - centre);
         double squares[3], directions[9];
         SymmetricEigenDecompose(scatter.matrix().data(), 3, squares, directions, 1e-12);
         std::ranges::sort(squares);
-        const double radius = centre.distanceTo(ToRyGePoint3d(points[nearest.back().index]));
+        const double radius = centre.distanceTo(nearest.back());
         // Points in one place have no thickness.
         if (!(squares[1] > 0.0 && radius > 0.0)) continue;
         thicknesses.push_back(std::sqrt(std::max(squares[0], 0.0) / static_cast<double>(count - 3)));
@@ -70,19 +68,19 @@ std::size_t FewestForNormals(double flatness, std::size_t count)
     const double n = static_cast<double>(count);
     // The flatness falls as fast as the number of points grows.
     const double fewest = std::max(flatness * n / flatEnough, std::sqrt(flatness * n) / deviation);
-    return std::min(static_cast<std::size_t>(fewest), count);
+    return std::clamp(static_cast<std::size_t>(fewest), SurfaceNoise().neighbours, count);
 }
 
 }  // namespace
 
-SurfaceNoise EstimateSurfaceNoise(const std::vector<Point3d>& points, const KNNProducer& index)
+SurfaceNoise EstimateSurfaceNoise(std::size_t pointCount, const FindNearestPoints& findNearest)
 {
     constexpr std::size_t leastShare = 10;
     constexpr double thin = 0.2, flat = 0.35, steady = 1.25;
     double lastThickness = 0.0;
     for (const std::size_t count : {10, 30, 100, 300}) {
-        if (points.size() <= leastShare * count) break;
-        const Neighbourhoods found = LookAt(points, index, count);
+        if (pointCount <= leastShare * count) break;
+        const Neighbourhoods found = LookAt(pointCount, findNearest, count);
         if (lastThickness == 0.0) {
             if (found.relativeThickness <= thin) break;
         } else if (found.flatness <= flat && found.thickness <= steady * lastThickness) {

@@ -1,11 +1,11 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
+#include <functional>
 #include <vector>
 
-#include "norvane/api/Records.h"
-
-class KNNProducer;
+#include "norvane/geometry/kernel/Vectors.h"
 
 namespace Norvane::Ko::detail {
 
@@ -17,8 +17,12 @@ struct SurfaceNoise {
     double deviation = 0.0;
 };
 
-/// Looks at some hundred points from all over the list. Points that lie on no surface at this scale, such as
-/// those of trees, count as free of noise.
-SurfaceNoise EstimateSurfaceNoise(const std::vector<Point3d>& points, const KNNProducer& index);
+/// Replaces `nearest` by the `count` points nearest to point `i`, which comes first.
+using FindNearestPoints =
+    std::function<void(std::size_t i, std::size_t count, std::vector<RyGePoint3d>& nearest)>;
+
+/// Looks at some hundred of `pointCount` points, taken from all over them. Points that lie on no surface at
+/// this scale, such as those of trees, count as free of noise.
+SurfaceNoise EstimateSurfaceNoise(std::size_t pointCount, const FindNearestPoints& findNearest);
 
 }  // namespace Norvane::Ko::detail

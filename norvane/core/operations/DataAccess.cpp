@@ -49,4 +49,11 @@ PCDataBase* GetPreparedPCData(PCDataHandle& handle, Progress& progress, bool ori
     return PreparedBy(prepare, handle, progress, orient);
 }
 
+detail::SurfaceNoise SurfaceNoiseOf(PCDataBase& data)
+{
+    if (auto* inMemory = dynamic_cast<PCDataDefault*>(&data)) return inMemory->surfaceNoise();
+    const auto* onDisk = dynamic_cast<const PCDataStream*>(&data);
+    return onDisk != nullptr ? onDisk->surfaceNoise() : detail::SurfaceNoise();
+}
+
 }  // namespace Norvane::Ko

@@ -3,6 +3,7 @@
 #include <cstddef>
 
 #include "norvane/api/PointData.h"
+#include "norvane/core/data/SurfaceNoise.h"
 
 namespace Norvane::Ko {
 
@@ -25,5 +26,8 @@ PCDataBase* GetPreparedPCData(PCDataHandle& handle, Progress& progress, bool ori
 /// alike.
 PCDataBase* GetPreparedPCData(PCDataHandle& handle, Progress& progress, bool orient, std::size_t k,
                               bool plainPlaneFit = true);
+
+/// How the points scatter about their surfaces.
+detail::SurfaceNoise SurfaceNoiseOf(PCDataBase& data);
 
 }  // namespace Norvane::Ko

@@ -4,15 +4,15 @@
 
 namespace Norvane::Ko::detail {
 
-void DiskNeighbourhood::moveTo(const Point3d& p)
+void DiskNeighbourhood::moveTo(const Point3d& p, std::size_t count)
 {
     found_.clear();
-    tree_->search(p, neighbourCount, found_);
+    tree_->search(p, count, found_);
     positions_.clear();
     numbers_.clear();
     for (const KdPoint& neighbour : found_) {
         positions_.push_back(ToRyGePoint3d(neighbour));
-        numbers_.push_back(neighbour.number);
+        if (numbers_.size() < neighbourCount) numbers_.push_back(neighbour.number);
     }
     line_ = LineThrough(ToRyGePoint3d(p), positions_);
 }

@@ -18,8 +18,8 @@ public:
     /// Borrows the tree.
     explicit DiskNeighbourhood(KdTree& tree) : tree_(&tree) {}
 
-    /// Finds the nearest neighbours of `p`.
-    void moveTo(const Point3d& p);
+    /// Finds the nearest neighbours of `p`; `count` of them, at least `neighbourCount`, for a fit.
+    void moveTo(const Point3d& p, std::size_t count = neighbourCount);
     /// In which they lie, if any.
     const std::optional<ScanLine>& line() const { return line_; }
     /// Adds points on the lines next to that in which the neighbours lie. What `nextLines` remembers of

@@ -42,6 +42,7 @@ ErrorCode PCDataStream::build(detail::TemporaryPoints& points, const char* name,
     }
     if (tree_.load(files.nodes.file().duplicate(), files.leaves.file().duplicate()) != ErrorCode::Success)
         return ErrorCode::Failed;
+    noise_ = estimateNoise(points);
 
     Progress recordProgress(progress, 0.5);
     std::vector<bool> inScanLine;
@@ -56,6 +57,20 @@ ErrorCode PCDataStream::build(detail::TemporaryPoints& points, const char* name,
     bounds_.setScale(std::min(sides.y, sides.z), size());
     files.keep();  // not when another user has files of this name, but the data needs none
     return ErrorCode::Success;
+}
+
+detail::SurfaceNoise PCDataStream::estimateNoise(detail::TemporaryPoints& points)
+{
+    const auto findNearest = [&](std::size_t i, std::size_t count, std::vector<RyGePoint3d>& nearest) {
+        Point3d p;
+        points.file.read(i, {&p, 1});
+        found_.clear();
+        tree_.search(p, count, found_, true);
+        nearest.clear();
+        for (const KdPoint& neighbour : found_)
+            nearest.push_back(ToRyGePoint3d(neighbour));
+    };
+    return detail::EstimateSurfaceNoise(points.file.size(), findNearest);
 }
 
 /// Writes the points in the order of the leaves, and marks those in lines that a scanner made.
@@ -80,7 +95,7 @@ ErrorCode PCDataStream::writeRecords(Progress& progress, std::vector<bool>& inSc
             points.insert(points.end(), leaf.points.begin(), leaf.points.begin() + leaf.count);
         std::size_t inNarrowLine = 0;
         for (const KdPoint& p : points) {
-            neighbourhood.moveTo(p);
+            neighbourhood.moveTo(p, noise_.neighbours);
             if (neighbourhood.line()) inLine.push_back(records.size());
             if (neighbourhood.line() && neighbourhood.line()->isNarrow) ++inNarrowLine;
             records.push_back(MakeRecord(p, neighbourhood));
@@ -89,7 +104,7 @@ ErrorCode PCDataStream::writeRecords(Progress& progress, std::vector<bool>& inSc
         inScanLine.resize(first + points.size());
         if (detail::IsTakenInLines(inNarrowLine, points.size())) {
             for (const std::size_t i : inLine) {
-                neighbourhood.moveTo(points[i]);
+                neighbourhood.moveTo(points[i], noise_.neighbours);
                 neighbourhood.reachNextLines(nextLines);
                 records[i] = MakeRecord(points[i], neighbourhood);
                 inScanLine[first + i] = true;

@@ -5,6 +5,7 @@
 
 #include "norvane/api/PointData.h"
 #include "norvane/core/data/DataBounds.h"
+#include "norvane/core/data/SurfaceNoise.h"
 #include "norvane/core/outofcore/KdTree.h"
 #include "norvane/core/outofcore/NeighbourPageCache.h"
 #include "norvane/core/outofcore/PageCache.h"
@@ -25,6 +26,9 @@ public:
     /// Call it once. The tree remains in the working directory under `name`.
     ErrorCode build(Norvane::Ko::detail::TemporaryPoints& points, const char* name,
                     Norvane::Ko::Progress& progress);
+
+    /// How the points scatter about their surfaces.
+    const Norvane::Ko::detail::SurfaceNoise& surfaceNoise() const { return noise_; }
 
     std::size_t size() const override { return records_.size(); }
     /// Zeros past the end, here and for the normals and residuals.
@@ -67,6 +71,7 @@ public:
 private:
     static constexpr std::size_t neighbourCount = Norvane::Ko::detail::DiskNeighbourhood::neighbourCount;
 
+    Norvane::Ko::detail::SurfaceNoise estimateNoise(Norvane::Ko::detail::TemporaryPoints& points);
     ErrorCode writeRecords(Norvane::Ko::Progress& progress, std::vector<bool>& inScanLine);
     /// Valid until the next call.
     const PointData& recordAt(std::size_t i) const;
@@ -76,6 +81,7 @@ private:
     Norvane::Ko::KdTree tree_;
     Norvane::Ko::detail::NeighbourPageCache neighbours_;
     Norvane::Ko::detail::DataBounds bounds_;
+    Norvane::Ko::detail::SurfaceNoise noise_;
 
     // Reading moves records between the file and the memory.
     mutable Norvane::Ko::Stream<Norvane::Ko::PointHead, PointData> records_;

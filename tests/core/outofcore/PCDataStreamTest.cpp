@@ -163,6 +163,26 @@ TEST_F(PCDataStreamTest, AnswersAsDataInMemory)
     }
 }
 
+TEST_F(PCDataStreamTest, NoiseIsEvenedOutAsInMemory)
+{
+    Scene scene(0.02, 0.02);
+    scene.addBox({0, 0, 0}, {2, 2, 1});
+    ASSERT_EQ(create(handle, scene.hostPoints()), ErrorCode::Success);
+    PCDataBase& onDisk = *GetPCData(handle);
+    PCDataDefault inMemory(onDisk.getPoints());
+    ASSERT_EQ(inMemory.prepare(DummyProgress::instance(), false), ErrorCode::Success);
+    EXPECT_NEAR(SurfaceNoiseOf(onDisk).deviation, 0.02, 0.004);
+    std::size_t different = 0;
+    for (std::size_t i = 0; i < onDisk.size(); ++i) {
+        const Vector3d normal = onDisk.normalAt(i), expected = inMemory.normalAt(i);
+        different += std::abs(ToRyGeVector3d(normal).dotProduct(ToRyGeVector3d(expected))) < 0.99;
+    }
+    EXPECT_LT(different, onDisk.size() / 100);
+    std::vector<std::size_t> neighbours;
+    ASSERT_TRUE(onDisk.getKNNOfIndex(0, neighbours));
+    EXPECT_EQ(neighbours.size(), 10U);
+}
+
 TEST_F(PCDataStreamTest, SmallClouds)
 {
     for (const std::size_t count : {1, 2, 4, 40, 64, 65}) {
