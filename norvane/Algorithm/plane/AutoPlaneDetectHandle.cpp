@@ -55,21 +55,37 @@ struct GrowingPlane {
     bool isSliceOfClump() const { return 2 * cellsCut > cells && LieInClump(points); }
 };
 
+PlaneInfo ToPlaneInfo(GrowingPlane&& plane)
+{
+    PlaneInfo info;
+    info.centre = plane.centre;
+    info.normal = plane.normal;
+    info.points = std::move(plane.points);
+    return info;
+}
+
 class PlaneGrower {
 public:
     PlaneGrower(PCDataBase& data, const AutoPlaneOption& option, bool useNormals);
 
     PCXYZSpace& grid() { return grid_; }
 
-    /// The plane on which most points of a cell lie, tried from up to 20 small neighbourhoods. Takes its
-    /// points out of the cell.
-    bool findSeed(PCIndexGrid& cell, GrowingPlane& plane) const;
+    /// Appends the planes of more than `minSize` points that begin in one of the cells.
+    ErrorCode findPlanes(double minSize, std::vector<PlaneInfo>& planes, Progress& progress);
+    /// Makes the cells larger for the points left over, so that more of them can hold a seed. False when at
+    /// most `wanted` points would gain.
+    bool widenCells(double wanted);
     /// Lets the plane take up points from the cells around `start` and on from there.
     ErrorCode grow(const PCXYZSpace::Place& start, GrowingPlane& plane, Progress& progress);
 
 private:
     void buildGrid();
-    double shareWithSeed() const;
+    bool hasRoomForSeed(const PCIndexGrid& cell) const
+    {
+        constexpr std::size_t fewestPoints = 10;
+        return cell.GetPtIndices().size() >= std::max(fewestPoints, minVoxelPoints_);
+    }
+    bool findSeed(PCIndexGrid& cell, GrowingPlane& plane) const;
     std::vector<std::size_t> pointsOfSeed(const std::vector<int>& indices) const;
     bool isOn(const RyGePoint3d& centre, const RyGeVector3d& normal, int i, const RyGePoint3d& p) const
     {
@@ -99,54 +115,62 @@ PlaneGrower::PlaneGrower(PCDataBase& data, const AutoPlaneOption& option, bool u
     buildGrid();
 }
 
-/// The smaller the cells, the more faces have one to themselves; but seeds need room for their points.
 void PlaneGrower::buildGrid()
 {
     constexpr int pointsPerCell = 30;
-    constexpr std::size_t fewestPerCell = 10, mostSeedsPerCell = 4;
-    constexpr double enoughSeeds = 0.2;
+    constexpr std::size_t fewestPerCell = 10;
     grid_.BuildGridWithin(BoxWithoutStrays(data_), data_, pointsPerCell);
-    BBox box = grid_.GetBoundingBox();
-    const auto widenCells = [&](double factor) {
-        grid_.BuildGrid(data_, box, factor * grid_.GetCellDimension());
-    };
-    const auto holdFewerThan = [this](std::size_t wanted) {
+    const auto holdTooFew = [this] {
         std::size_t occupied = 0;
         grid_.ForEachCell([&](const PCIndexGrid& cell) { occupied += !cell.IsEmpty(); });
-        return occupied > 1 && data_.size() < wanted * occupied;
+        return occupied > 1 && data_.size() < fewestPerCell * occupied;
     };
     // The thinnest side of a flat cloud makes for cells with hardly a point.
-    while (holdFewerThan(fewestPerCell))
-        widenCells(2.0);
-    while (minVoxelPoints_ > fewestPerCell && holdFewerThan(mostSeedsPerCell * minVoxelPoints_) &&
-           shareWithSeed() < enoughSeeds)
-        widenCells(1.2);
+    while (holdTooFew())
+        grid_.WidenCells(data_, 2.0);
 }
 
-/// Which part of some hundred cells, by their points, has a seed.
-double PlaneGrower::shareWithSeed() const
+bool PlaneGrower::widenCells(double wanted)
 {
-    constexpr std::size_t sampleSize = 500;
-    std::vector<const PCIndexGrid*> cells;
+    constexpr double factor = 1.2;
+    std::size_t withoutSeed = 0, cells = 0;
     grid_.ForEachCell([&](const PCIndexGrid& cell) {
-        if (!cell.IsEmpty()) cells.push_back(&cell);
+        if (hasRoomForSeed(cell) || cell.IsEmpty()) return;
+        withoutSeed += cell.GetPtIndices().size();
+        ++cells;
     });
-    double all = 0.0, withSeed = 0.0;
-    for (std::size_t i = 0; i < cells.size(); i += 1 + cells.size() / sampleSize) {
-        const std::vector<int>& indices = cells[i]->GetPtIndices();
-        const double count = static_cast<double>(indices.size());
-        all += count;
-        if (indices.size() >= minVoxelPoints_ && !pointsOfSeed(indices).empty()) withSeed += count;
-    }
-    return withSeed / all;
+    if (cells < 2 || static_cast<double>(withoutSeed) <= wanted) return false;
+    grid_.WidenCells(data_, factor);
+    return true;
 }
 
+ErrorCode PlaneGrower::findPlanes(double minSize, std::vector<PlaneInfo>& planes, Progress& progress)
+{
+    const int columns = grid_.GetSizeX() * grid_.GetSizeY();
+    ProgressTicker ticker(progress, static_cast<std::uint64_t>(columns));
+    for (int column = 0; column < columns; ++column) {
+        if (ticker.tick(static_cast<std::uint64_t>(column))) return ErrorCode::Cancelled;
+        for (int k = 0; k < grid_.GetSizeZ(); ++k) {
+            const PCXYZSpace::Place place = {column / grid_.GetSizeY(), column % grid_.GetSizeY(), k};
+            PCIndexGrid& cell = *grid_.GetGrid(place.i, place.j, place.k);
+            GrowingPlane plane;
+            if (cell.IsFlag(taken | partlyTaken) || !findSeed(cell, plane)) continue;
+            if (grow(place, plane, progress) == ErrorCode::Cancelled) return ErrorCode::Cancelled;
+            if (static_cast<double>(plane.points.size()) > minSize && DeterminePlane(plane.points) &&
+                !plane.isSliceOfClump())
+                planes.push_back(ToPlaneInfo(std::move(plane)));
+        }
+    }
+    return ErrorCode::Success;
+}
+
+/// The plane on which most points of a cell lie, tried from up to 20 small neighbourhoods. Takes its points
+/// out of the cell.
 bool PlaneGrower::findSeed(PCIndexGrid& cell, GrowingPlane& plane) const
 {
-    constexpr std::size_t fewestPoints = 10;
     const std::vector<int>& indices = cell.GetPtIndices();
     const std::size_t count = indices.size();
-    if (count < fewestPoints) {
+    if (!hasRoomForSeed(cell)) {
         cell.SetFlag(leftOver);
         return false;
     }
@@ -243,13 +267,33 @@ ErrorCode PlaneGrower::grow(const PCXYZSpace::Place& start, GrowingPlane& plane,
     return ErrorCode::Success;
 }
 
-PlaneInfo ToPlaneInfo(GrowingPlane&& plane)
+double SumOfDistances(const std::vector<RyGePoint3d>& points, const PlaneInfo& plane)
 {
-    PlaneInfo info;
-    info.centre = plane.centre;
-    info.normal = plane.normal;
-    info.points = std::move(plane.points);
-    return info;
+    double sum = 0.0;
+    for (const RyGePoint3d& p : points)
+        sum += std::abs((p - plane.centre).dotProduct(plane.normal));
+    return sum;
+}
+
+/// Where points lie closer together than their noise, their normals tell little. A growing plane then leaves
+/// some behind, which look like planes of their own: these become part of it again.
+void JoinRemnants(std::vector<PlaneInfo>& planes)
+{
+    constexpr double sameFit = 2.0;  // noise makes for far less, another face for far more
+    std::stable_sort(planes.begin(), planes.end(), ComparePlaneInfoBySize);
+    for (std::size_t i = 0; i < planes.size(); ++i) {
+        PlaneInfo& whole = planes[i];
+        const BBox box = BoxOfPoints(whole.points, whole.points.size());
+        const auto isRemnant = [&](const PlaneInfo& plane) {
+            return box.contains(plane.centre) &&
+                   SumOfDistances(plane.points, whole) < sameFit * SumOfDistances(plane.points, plane);
+        };
+        for (std::size_t j = planes.size() - 1; j > i; --j) {
+            if (!isRemnant(planes[j])) continue;
+            whole.points.insert(whole.points.end(), planes[j].points.begin(), planes[j].points.end());
+            planes.erase(planes.begin() + static_cast<std::ptrdiff_t>(j));
+        }
+    }
 }
 
 }  // namespace
@@ -263,24 +307,22 @@ ErrorCode AutoPlaneDetectHandle::DetectAll(PCDataBase& data, const AutoPlaneOpti
     if (data.size() < fewestPoints) return ErrorCode::InvalidInput;
 
     PlaneGrower grower(data, option, useNormals);
-    PCXYZSpace& grid = grower.grid();
     const double share = static_cast<double>(data.size()) * option.minPlaneSizePercent * 0.01;
-    const double minSize = option.filterSmallPlanes ? std::floor(std::max(smallestPlane, share)) : 0.0;
-    const int columns = grid.GetSizeX() * grid.GetSizeY();
-    ProgressTicker ticker(progress, static_cast<std::uint64_t>(columns));
-    for (int column = 0; column < columns; ++column) {
-        if (ticker.tick(static_cast<std::uint64_t>(column))) return ErrorCode::Cancelled;
-        for (int k = 0; k < grid.GetSizeZ(); ++k) {
-            const PCXYZSpace::Place place = {column / grid.GetSizeY(), column % grid.GetSizeY(), k};
-            PCIndexGrid& cell = *grid.GetGrid(place.i, place.j, place.k);
-            GrowingPlane plane;
-            if (cell.IsEmpty() || cell.IsFlag(taken | partlyTaken) || !grower.findSeed(cell, plane)) continue;
-            if (grower.grow(place, plane, progress) == ErrorCode::Cancelled) return ErrorCode::Cancelled;
-            if (static_cast<double>(plane.points.size()) > minSize && DeterminePlane(plane.points) &&
-                !plane.isSliceOfClump())
-                planes.push_back(ToPlaneInfo(std::move(plane)));
-        }
-    }
+    const double worthwhile = std::floor(std::max(smallestPlane, share));
+    double progressLeft = 1.0;
+    const auto search = [&](double minSize) {
+        constexpr double most = 0.9;
+        Progress stage(progress, most * progressLeft);
+        progressLeft *= 1.0 - most;
+        return grower.findPlanes(minSize, planes, stage);
+    };
+    // Small cells tell faces apart that lie close together, but hold too few points of those far from the
+    // scanner. Among what is left for larger cells, small planes would be clutter.
+    ErrorCode code = search(option.filterSmallPlanes ? worthwhile : 0.0);
+    while (code == ErrorCode::Success && grower.widenCells(worthwhile))
+        code = search(worthwhile);
+    if (code != ErrorCode::Success) return code;
+    if (useNormals) JoinRemnants(planes);
     std::stable_sort(planes.begin(), planes.end(), ComparePlaneInfoBySize);
     return planes.empty() ? ErrorCode::Failed : ErrorCode::Success;
 }

@@ -1,8 +1,10 @@
 #include "norvane/core/grids/IndexGrid.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <new>
+#include <vector>
 
 #include "norvane/core/data/PointAccess.h"
 
@@ -21,6 +23,22 @@ void IndexGrid::BuildGrid(PCDataBase& data, BBox& box, double cellSize)
     BBox widened = box;
     widened.grow(GridMarginFor(box.sides()));
     if (build(PointAccess(data), data.size(), widened, cellSize)) box = widened;
+}
+
+void IndexGrid::WidenCells(PCDataBase& data, double factor)
+{
+    std::vector<int> indices;
+    ForEachCell([&](const PCIndexGrid& cell) {
+        indices.insert(indices.end(), cell.GetPtIndices().begin(), cell.GetPtIndices().end());
+    });
+    std::ranges::sort(indices);
+    if (!divide(box_, factor * cellSize_)) return;
+    const PointAccess points(data);
+    int i = 0, j = 0, k = 0;
+    fill(
+        indices.size(),
+        [&](std::size_t n) { return find(points[static_cast<std::size_t>(indices[n])], i, j, k); },
+        [&](std::size_t n) { return indices[n]; });
 }
 
 void IndexGrid::UpdateGrid(int index, const RyGePoint3d& p)

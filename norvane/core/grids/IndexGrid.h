@@ -19,6 +19,8 @@ public:
     void BuildGrid(PCDataBase& data, double cellSize);
     /// The same over a given box, which is first widened a little.
     void BuildGrid(PCDataBase& data, BBox& box, double cellSize);
+    /// Replaces the cells by new ones, `factor` times as large, for the points that are still in them.
+    void WidenCells(PCDataBase& data, double factor);
     /// Adds a point to its cell and clears the flags there.
     void UpdateGrid(int index, const RyGePoint3d& p);
 

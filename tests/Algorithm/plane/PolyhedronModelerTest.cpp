@@ -10,6 +10,7 @@
 #include "tests/support/PolyhedronEdges.h"
 #include "tests/support/Scenes.h"
 #include "tests/support/TestData.h"
+#include "tests/support/TripodScan.h"
 
 namespace Norvane::Ko {
 namespace {
@@ -92,6 +93,27 @@ TEST(PolyhedronModeler, FindsPlanesOfCoarseScans)
                   ErrorCode::Success);
         EXPECT_EQ(result.planes.size(), 6U);
         EXPECT_EQ(result.edges.size(), 12U);
+    }
+}
+
+TEST(PolyhedronModeler, FindsEachSideOfARoomScannedFromATripodOnce)
+{
+    struct Case {
+        const char* name;
+        double height, step;
+    };
+    for (const Case& c : {Case{"few points on the far walls", 3.0, 0.017},
+                          {"points above the scanner closer together than their noise", 2.0, 0.013}})
+    {
+        SCOPED_TRACE(c.name);
+        TripodScan room(0.002);
+        room.addBox({0, 0, 0}, {6, 4, c.height});
+        room.takeFrom({2.4, 1.9, 1.5}, c.step);
+        TestData data(room.hostPoints());
+        PlaneResult result;
+        EXPECT_EQ(AutoExtractPlane_Precise(data.handle, defaultAutoPlanePreciseOption(), result, nullptr),
+                  ErrorCode::Success);
+        EXPECT_EQ(result.planes.size(), 6U);
     }
 }
 

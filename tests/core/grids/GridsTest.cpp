@@ -130,6 +130,27 @@ TEST(Grids, AtMostAMillionCubes)
     ExpectAllPoints(grid, points);
 }
 
+TEST(Grids, WiderCellsGetThePointsThatAreLeft)
+{
+    const std::vector<Point3d> points = PointsOfBox({5e5, 4e6, 100}, {40, 20, 10}, 1000);
+    PCDataDefault data(points);
+    PCXYZSpace grid;
+    grid.BuildGrid(data, 2.0);
+    grid.WidenCells(data, 1.5);
+    EXPECT_DOUBLE_EQ(grid.GetCellDimension(), 3.0);
+    ExpectAllPoints(grid, points);
+
+    int i = 0, j = 0, k = 0;
+    PCIndexGrid& cell = *grid.GetGrid(ToRyGePoint3d(points[7]), i, j, k);
+    const std::vector<int> taken = cell.GetPtIndices();
+    cell.ClearPoints();
+    grid.WidenCells(data, 100.0);
+    const std::vector<int>& left = grid.GetGrid(0, 0, 0)->GetPtIndices();
+    EXPECT_EQ(left.size() + taken.size(), points.size());
+    for (const int n : taken)
+        EXPECT_FALSE(std::ranges::binary_search(left, n));
+}
+
 TEST(Grids, UnusableRequestsChangeNothing)
 {
     PCDataDefault data(PointsOfBox({0, 0, 0}, {10, 5, 5}, 100)), nothing(std::vector<Point3d>{});
