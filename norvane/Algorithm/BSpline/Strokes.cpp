@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <cstdint>
+#include <span>
 #include <utility>
 
 #include "norvane/core/neighbours/KNNProducer.h"
@@ -25,55 +27,66 @@ int NeighboursAcrossGaps(std::size_t pointCount)
 /// Joins points that are near each other, as their neighbourhoods tell.
 class StrokeFinder {
 public:
-    StrokeFinder(const Points& points, int neighbourCount, Progress& progress)
-        : points_(points), index_(&points), ticker_(progress, 3 * points.size())
+    StrokeFinder(const Points& points, int neighbourCount)
+        : points_(points),
+          count_(std::min<std::size_t>(std::max(neighbourCount, NeighboursAcrossGaps(points.size())),
+                                       points.size() - 1))
     {
-        index_.SetK(std::max(neighbourCount, NeighboursAcrossGaps(points.size())));
     }
 
-    std::vector<Points> find()
+    std::vector<Points> find(Progress& progress)
     {
         constexpr std::size_t fewestInStroke = 10;
-        if (!measureReaches()) return {};
+        if (!findNeighbours(progress)) return {};
+        measureReaches();
         std::vector<Points> strokes;
         isFound_.assign(points_.size(), false);
         for (std::size_t seed = 0; seed < points_.size(); ++seed) {
             if (isFound_[seed]) continue;
             Points stroke = strokeFrom(seed);
-            if (isCancelled_) return {};
             if (stroke.size() >= fewestInStroke) strokes.push_back(std::move(stroke));
         }
         return strokes;
     }
 
 private:
-    /// The nearest neighbours of a point, until the next call.
-    const std::vector<std::size_t>& neighboursOf(std::size_t i)
+    /// Looks for them once: that takes longer than all the rest. False when it was cancelled.
+    bool findNeighbours(Progress& progress)
     {
-        isCancelled_ = isCancelled_ || ticker_.tick(queries_++);
-        index_.ProduceKNN(i, neighbours_, false);
-        return neighbours_;
+        KNNProducer index(&points_);
+        index.SetK(count_);
+        neighbours_.resize(count_ * points_.size());
+        std::vector<std::size_t> nearest;
+        ProgressTicker ticker(progress, points_.size());
+        std::uint64_t queries = 0;
+        for (const std::size_t i : index.spatialOrder()) {
+            if (ticker.tick(queries++)) return false;
+            index.ProduceKNN(i, nearest, false);
+            std::ranges::copy(nearest, neighbours_.begin() + static_cast<std::ptrdiff_t>(count_ * i));
+        }
+        return true;
+    }
+
+    /// The nearest neighbours of a point, nearest first.
+    std::span<const std::uint32_t> neighboursOf(std::size_t i) const
+    {
+        return std::span(neighbours_).subspan(count_ * i, count_);
     }
 
     /// How far neighbours usually reach around each point: the mean distance to the farthest one, over the
     /// neighbours of the point. It follows the strokes, which may be dense or sparse.
-    bool measureReaches()
+    void measureReaches()
     {
-        const std::vector<std::size_t> order = index_.spatialOrder();
         std::vector<double> reaches(points_.size());
-        for (const std::size_t i : order) {
+        for (std::size_t i = 0; i < points_.size(); ++i)
             reaches[i] = points_[neighboursOf(i).back()].distanceTo(points_[i]);
-            if (isCancelled_) return false;
-        }
         usualReaches_.resize(points_.size());
-        for (const std::size_t i : order) {
+        for (std::size_t i = 0; i < points_.size(); ++i) {
             double sum = 0.0;
             for (const std::size_t k : neighboursOf(i))
                 sum += reaches[k];
-            usualReaches_[i] = sum / static_cast<double>(neighbours_.size());
-            if (isCancelled_) return false;
+            usualReaches_[i] = sum / static_cast<double>(count_);
         }
-        return true;
     }
 
     /// Both points have a say, so that a stray one far away joins nothing.
@@ -87,7 +100,7 @@ private:
         std::vector<std::size_t> members = {seed};
         isFound_[seed] = true;
         Points stroke;
-        for (std::size_t k = 0; k < members.size() && !isCancelled_; ++k) {
+        for (std::size_t k = 0; k < members.size(); ++k) {
             stroke.push_back(points_[members[k]]);
             for (const std::size_t i : neighboursOf(members[k])) {
                 if (isFound_[i] || !areNear(members[k], i)) continue;
@@ -99,11 +112,9 @@ private:
     }
 
     const Points& points_;
-    KNNProducer index_;
-    ProgressTicker ticker_;
-    std::uint64_t queries_ = 0;
-    bool isCancelled_ = false;
-    std::vector<std::size_t> neighbours_;
+    std::size_t count_;
+    /// The first `count_` belong to the first point, and so on.
+    std::vector<std::uint32_t> neighbours_;
     std::vector<double> usualReaches_;
     std::vector<bool> isFound_;
 };
@@ -122,7 +133,7 @@ std::vector<Points> SplitIntoStrokes(const Points& points, int neighbourCount, P
 {
     const Points distinct = DistinctPoints(points);
     if (distinct.size() < 2) return {};
-    return StrokeFinder(distinct, neighbourCount, progress).find();
+    return StrokeFinder(distinct, neighbourCount).find(progress);
 }
 
 }  // namespace Norvane::Ko::detail
