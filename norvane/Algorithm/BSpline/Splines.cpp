@@ -5,7 +5,6 @@
 
 #include "norvane/Algorithm/BSpline/BSplineFittingHandler.h"
 #include "norvane/Algorithm/BSpline/Strokes.h"
-#include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/Algorithm/profile/ProfileReconHandler.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/numeric/IsCoordinate.h"
@@ -44,17 +43,6 @@ ErrorCode AppendFittedCurve(const std::vector<RyGePoint2d>& points, const Spline
     const ErrorCode code = handler.BSplineFitting(points, option, progress);
     if (code == ErrorCode::Success) AppendCurve(*handler.GetFitCurve(), result);
     return code;
-}
-
-/// Thinning evens out the points of a stroke. Of one that is large for its spacing it leaves so few that
-/// bends are lost.
-bool KeepsSpacingWhenThinned(const std::vector<RyGePoint2d>& stroke)
-{
-    constexpr double cellsForSpacing = 5.0, mostCells = 1e6;
-    const double cell = EstimatePointSpacing2d(stroke) / cellsForSpacing;
-    const auto [left, right] = std::ranges::minmax(stroke, {}, &RyGePoint2d::x);
-    const auto [bottom, top] = std::ranges::minmax(stroke, {}, &RyGePoint2d::y);
-    return (right.x - left.x + cell) * (top.y - bottom.y + cell) < mostCells * cell * cell;
 }
 
 }  // namespace
@@ -106,7 +94,8 @@ ErrorCode FitSplines(const std::vector<Point2d>& points, const SplineOption& opt
     if (frame.isCancelled()) return ErrorCode::Cancelled;
     bool isFound = strokes.empty();
     for (std::vector<RyGePoint2d>& stroke : strokes) {
-        if (KeepsSpacingWhenThinned(stroke)) ProfileReconHandler::UnifyPoints(stroke);
+        constexpr bool mayCoarsen = false;  // bends would be lost
+        ProfileReconHandler::UnifyPoints(stroke, mayCoarsen);
         Progress part(frame.progress(), 0.95 / static_cast<double>(strokes.size()));
         BSpline curve;
         const ErrorCode code = AppendFittedCurve(stroke, option, curve, part);

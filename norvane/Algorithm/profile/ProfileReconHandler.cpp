@@ -145,7 +145,7 @@ ErrorCode ProfileReconHandler::Reconstruct(const std::vector<RyGePoint3d>& point
     return Reconstruct(frame.project(points), frame, option);
 }
 
-bool ProfileReconHandler::UnifyPoints(std::vector<RyGePoint2d>& points)
+bool ProfileReconHandler::UnifyPoints(std::vector<RyGePoint2d>& points, bool mayCoarsen)
 {
     constexpr double maxCells = 1e6;
     if (points.size() < 2) return false;
@@ -158,6 +158,7 @@ bool ProfileReconHandler::UnifyPoints(std::vector<RyGePoint2d>& points)
     std::ranges::transform(points, y.begin(), &RyGePoint2d::y);
     CellAxis columnsOf(x), rowsOf(y);
     const auto cellCount = [&] { return columnsOf.divide(cellSize, 0) * rowsOf.divide(cellSize, 0); };
+    if (!mayCoarsen && cellCount() >= maxCells) return false;
     if (cellCount() >= maxCells && (HaveStrays(x) || HaveStrays(y))) {
         // They must not coarsen the others.
         columnsOf.leaveOutGaps(x, cellSize);

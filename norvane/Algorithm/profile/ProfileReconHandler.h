@@ -33,7 +33,10 @@ public:
 
     /// Replaces the points by the centroids of the cells of a grid a fifth as wide as their spacing, row by
     /// row. False, with the points unchanged, for fewer than two points and for points that all coincide.
-    static bool UnifyPoints(std::vector<RyGePoint2d>& points);
+    ///
+    /// Where that takes too many cells, they are wider, and what is left of the points may miss bends; unless
+    /// `mayCoarsen`, these points stay, too.
+    static bool UnifyPoints(std::vector<RyGePoint2d>& points, bool mayCoarsen = true);
 
     const PlaneFrame& GetPlaneFrame() const { return frame_; }
     /// The plane's unit normal, and the place of its point (0, 0).
