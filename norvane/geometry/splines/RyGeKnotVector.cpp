@@ -65,10 +65,7 @@ int RyGeKnotVector::findSpan(int order, double t) const
 
 double RyGeKnotVector::placeInReach(int i, int degree) const
 {
-    const int count = length() - degree - 1;
-    int span = std::max(i, degree);
-    while (span < std::min(i + degree, count - 1) && knots_[span] == knots_[span + 1])
-        ++span;
+    const int span = findSpan(degree + 1, std::midpoint(knots_[i], knots_[i + degree + 1]));
     return std::midpoint(knots_[span], knots_[span + 1]);
 }
 

@@ -40,7 +40,8 @@ public:
     /// without length are left out as long as there are others.
     int findSpan(int order, double t) const;
 
-    /// A parameter inside a stretch on which control point `i` of a spline of this degree counts.
+    /// A parameter between two knots, near the middle of where control point `i` of a spline of this degree
+    /// counts. The polynomial there tells the point with the least rounding.
     double placeInReach(int i, int degree) const;
 
     /// The knot that is equal to `t`, or else `t` itself.

@@ -582,11 +582,14 @@ TEST(NurbCurves, FarFromTheOriginRoundingDoesNoHarm)
     EXPECT_EQ(joined.controlPointCount(), 7);
 
     RandomCurves random;
-    RyGeImpNurbCurve3d refined = moved(random.curve(3, false));
-    const int knotCount = refined.knots().length();
-    refined.insertKnot(0.7);
-    refined.removeKnot(0.7);
-    EXPECT_EQ(refined.knots().length(), knotCount);
+    for (int i = 0; i < 200; ++i) {
+        RyGeImpNurbCurve3d refined = moved(random.curve(1 + i % 5, i % 2 == 0));
+        const int knotCount = refined.knots().length();
+        const double knot = refined.endParam() * (0.05 + 0.9 * i / 200);
+        refined.insertKnot(knot);
+        refined.removeKnot(knot);
+        EXPECT_EQ(refined.knots().length(), knotCount) << i;
+    }
 
     RyGeImpNurbCurve3d unwrapped = moved(PeriodicCurve());
     unwrapped.insertKnot(0.3);
