@@ -566,6 +566,21 @@ TEST(NurbCurves, PointsLieOnTheirCurveAtAnySize)
     }
 }
 
+TEST(NurbCurves, OrientedBoundBlocksHoldTheWholeCurve)
+{
+    RandomCurves random;
+    for (int i = 0; i < 300; ++i) {
+        std::vector<RyGePoint3d> points(7);
+        std::ranges::generate(points, [&] { return random.point(); });
+        const RyGeImpNurbCurve3d curve = Bezier(points);
+        const RyGeImpBoundBlock3d block = curve.boundBlock(true);
+        int outside = 0;
+        for (int k = 0; k <= 100; ++k)
+            outside += !block.isOn(curve.evalPoint(0.01 * k));
+        EXPECT_EQ(outside, 0) << i;
+    }
+}
+
 TEST(NurbCurves, FarFromTheOriginRoundingDoesNoHarm)
 {
     const RyGeVector3d far = {500000.1, 5200000.3, 300.7};
