@@ -66,8 +66,9 @@ ErrorCode FollowRoads(const std::vector<RasterLine>& lines, const CellPoints& ce
     std::vector<std::size_t> roads;
     std::size_t pointCount = 0, done = 0;
     for (std::size_t i = 0; i < lines.size(); ++i) {
+        if (!IsLongEnough(lines[i], option.minLength)) continue;
         if (progress.isCancelled()) return ErrorCode::Cancelled;
-        if (!IsLongEnough(lines[i], option.minLength) || !IsBand(lines[i], cells, option.sigma)) continue;
+        if (!IsBand(lines[i], cells, option.sigma)) continue;
         roads.push_back(i);
         pointCount += lines[i].points.size();
     }
