@@ -173,7 +173,7 @@ NORVANE_API ErrorCode LiDARObjectSegmentEx(PCDataHandle& handle, const std::vect
 /// classes then stay in the records of the data. Also answers what that filter does when it fails.
 ///
 /// With 4 points a square metre this finds nearly all objects, cars and hillsides included, while
-/// `SceneSegment` misses most cars. With a point a square metre and a `voxelSize` of 1.5, the objects hold
+/// `SceneSegment` misses many cars. With a point a square metre and a `voxelSize` of 1.5, the objects hold
 /// nine tenths of what stands on the ground, but in towns neighbouring houses and trees often come as one.
 /// `SceneSegment` tells those apart, and holds only half of it.
 NORVANE_API ErrorCode LiDARDataSegmentEx(PCDataHandle& handle, const GroundFilterOption& filterOption,

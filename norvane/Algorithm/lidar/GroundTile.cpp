@@ -97,8 +97,12 @@ public:
         const bool isLenient = !patches_.empty() && option.predictResiduals;
         const double seedTolerance = (isLenient ? 2.0 : 1.0) * groundThickness;
         const double highestSeed = (isLenient ? 3.0 : 2.0) * blockSide * groundThickness;
-        selectSeeds(blockSide, [&](Indices cells, const Patch* former) {
-            return lowestPoint(cells, former, highestSeed);
+        selectSeeds(blockSide, [=](PCPoint& point, const Patch* former) {
+            const double height =
+                former == nullptr ? 0.0 : point.position.z - former->heightAt(point.position);
+            // At once: this remains if the tile is given up later.
+            if (height > highestSeed) MarkAsObject(point, height);
+            return height <= highestSeed;
         });
         isInterpolated_ = seeds_.size() > tooFewSeeds;
         if (!isInterpolated_) return ErrorCode::Success;
@@ -108,7 +112,7 @@ public:
     /// Lays the surface through the points that are ground already. False when they are too few or too steep.
     bool followGround(const GroundFilterOption& option, Progress& progress)
     {
-        selectSeeds(1.0, [this](Indices cells, const Patch*) { return lowestGround(cells); });
+        selectSeeds(1.0, [](const PCPoint& point, const Patch*) { return point.classCode == groundClass; });
         isInterpolated_ = seeds_.size() > tooFewSeeds;
         TerrainSurfaceOption surface{option.cellSize, option.predictResiduals};
         surface.areSeedsGround = true;
@@ -159,10 +163,10 @@ private:
         }
     }
 
-    /// Groups the cells to blocks. Each gets a patch, and the seed that `findSeed`(cells, patch found before)
-    /// answers, if any.
-    template <class FindSeed>
-    void selectSeeds(double blockSide, const FindSeed& findSeed)
+    /// Groups the cells to blocks. Each gets a patch, and a seed: the lowest of the points for which
+    /// `mayBeSeed`(point, patch found before) is true.
+    template <class MayBeSeed>
+    void selectSeeds(double blockSide, const MayBeSeed& mayBeSeed)
     {
         const std::vector<Patch> formerPatches = std::exchange(patches_, {});
         seeds_.clear();
@@ -177,7 +181,7 @@ private:
         for (const FilledCells::Cell& block : blocks.cells()) {
             const Patch* former =
                 formerPatches.empty() ? nullptr : &formerPatches[patchOfCell_[block.points.front()]];
-            const PCPoint* seed = findSeed(block.points, former);
+            const PCPoint* seed = findSeed(block.points, former, mayBeSeed);
             hasSeed_.push_back(seed != nullptr);
             if (seed != nullptr) seeds_.push_back(ToRyGePoint3d(seed->position));
             for (const std::uint32_t cell : block.points)
@@ -186,33 +190,15 @@ private:
         }
     }
 
-    /// The lowest point of some cells; null when all lie far above the surface found before. Points up there
-    /// are marked at once: their heights remain if the tile is given up later.
-    const PCPoint* lowestPoint(Indices cells, const Patch* former, double highestSeed) const
+    /// Null when no point of the cells may be a seed.
+    template <class MayBeSeed>
+    const PCPoint* findSeed(Indices cells, const Patch* former, const MayBeSeed& mayBeSeed) const
     {
         const PCPoint* seed = nullptr;
         for (const std::uint32_t cell : cells) {
             for (const std::uint32_t i : cells_.cells()[cell].points) {
                 PCPoint& point = records_[i];
-                const double z = point.position.z;
-                const double height = former == nullptr ? 0.0 : z - former->heightAt(point.position);
-                if (height > highestSeed) {
-                    MarkAsObject(point, height);
-                } else if (seed == nullptr || IsLower(point.position, seed->position)) {
-                    seed = &point;
-                }
-            }
-        }
-        return seed;
-    }
-
-    const PCPoint* lowestGround(Indices cells) const
-    {
-        const PCPoint* seed = nullptr;
-        for (const std::uint32_t cell : cells) {
-            for (const std::uint32_t i : cells_.cells()[cell].points) {
-                const PCPoint& point = records_[i];
-                if (point.classCode != groundClass) continue;
+                if (!mayBeSeed(point, former)) continue;
                 if (seed == nullptr || IsLower(point.position, seed->position)) seed = &point;
             }
         }
