@@ -38,6 +38,7 @@ Neighbourhoods LookAt(std::size_t pointCount, const FindNearestPoints& findNeare
     // Regular steps could follow the lines of a scan, from edge to edge.
     for (const std::uint32_t draw : FirstDraws<samples>()) {
         findNearest(draw % pointCount, count, nearest);
+        if (nearest.empty()) continue;  // the disk failed
         const RyGePoint3d p = nearest.front();
         RyGeVector3d sum;
         for (const RyGePoint3d& neighbour : nearest)

@@ -155,6 +155,7 @@ PCPoint& PCDataStream::getPCPoint(std::size_t i)
         pcPoints_.reserve(size());
         records_.forEach(
             [&](const PointData& record) { pcPoints_.push_back({.position = record.position}); });
+        pcPoints_.resize(size());  // as in `collect`
     }
     return pcPoints_.at(i);
 }
