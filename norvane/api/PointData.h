@@ -95,8 +95,8 @@ public:
     ///
     /// `prepare` finds neighbours and normals at once instead of at the first operation that needs them.
     ///
-    /// Operations bear noise of about one point spacing. Of a denser scan, first average the points in cells
-    /// of 4 standard deviations of its noise; otherwise surfaces are missed.
+    /// Operations bear noise of one point spacing, `SegmentPoints` of half of it. Average denser scans first,
+    /// in cells of 4 standard deviations, or 2 to 3 of the steps to which a depth camera rounds distances.
     virtual ErrorCode initializePCData(PCDataHandle& handle, const std::vector<Point3d>* points,
                                        const std::vector<Vector3d>* normals, const KNNBase* index,
                                        const std::vector<std::uint32_t>* values,

@@ -93,7 +93,7 @@ struct OutlierRemovalOption {
     /// How many neighbours each point is compared with.
     std::size_t k = 0;
     /// How many times sparser than its neighbours a point must lie to be an outlier. Points of an even
-    /// surface are near 1.
+    /// surface are near 1. With a `k` of 20, 2 finds most stray points and hardly any others.
     double threshold = 0.0;
 };
 
