@@ -1,11 +1,13 @@
 // A host program: takes a scan and prints what the library finds in it, one function a topic.
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <cstdio>
 #include <exception>
 #include <stdexcept>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "ConsoleProgress.h"
@@ -16,6 +18,16 @@
 using namespace Norvane::Ko;
 
 namespace {
+
+/// The length of a scan's unit in metres.
+double ReadUnit(std::string_view text)
+{
+    double unit = 0.0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), unit);
+    if (error != std::errc() || end != text.data() + text.size() || !std::isfinite(unit) || unit <= 0.0)
+        throw std::runtime_error("the length of the unit must be a positive number");
+    return unit;
+}
 
 /// Whether there is something to show about `topic`; says so when there isn't.
 bool HasResult(const char* topic, ErrorCode code)
@@ -41,9 +53,8 @@ bool HasPlausibleUnit(PCDataHandle& data)
         spacing.meanDistance < widestInMetres)
         return true;
     std::printf(
-        "Neighbours are %.1f apart. Say how long the unit is, in metres, behind the name of the file: 0.001 "
-        "for "
-        "millimetres, 0.3048 for feet, 1 for metres.\n",
+        "Neighbours are %.1f apart. Say how long the unit is, in metres, behind the name of the file: "
+        "0.001 for millimetres, 0.3048 for feet, 1 for metres.\n",
         spacing.meanDistance);
     return false;
 }
@@ -386,7 +397,7 @@ int main(int argc, char** argv)
 {
     try {
         std::vector<Point3d> points = argc > 1 ? ReadPointFile(argv[1]) : ScanRoom();
-        const double unit = argc > 2 ? std::stod(argv[2]) : 1.0;
+        const double unit = argc > 2 ? ReadUnit(argv[2]) : 1.0;
         for (Point3d& p : points)
             p = {unit * p.x, unit * p.y, unit * p.z};
 
