@@ -89,6 +89,8 @@ bool NormalsGather(const std::vector<RyGePoint3d>& all)
     constexpr std::size_t mostPoints = 20000, samples = 500, neighbours = 20;
     // Thickness of a patch to its width, from which on its normal tells little.
     constexpr double roughest = 0.33;
+    // Width to length of one that lies in a single line of the scanner, and has no normal at all.
+    constexpr double narrowest = 0.1;
     const double near = std::cos(10.0 * degree), far = std::cos(30.0 * degree);
     const std::vector<RyGePoint3d> points = SampleOf(all, mostPoints);
     const RyGeVector3d normal = Spread(points).directions[2];
@@ -103,7 +105,8 @@ bool NormalsGather(const std::vector<RyGePoint3d>& all)
             patch.push_back(points[neighbour.index]);
         const Spread around(patch);
         const double cosine = std::abs(around.directions[2].dotProduct(normal));
-        rough += around.deviations[2] > roughest * around.deviations[1];
+        rough += around.deviations[2] > roughest * around.deviations[1] ||
+                 around.deviations[1] < narrowest * around.deviations[0];
         along += cosine >= near;
         tilted += cosine < near && cosine >= far;
     }

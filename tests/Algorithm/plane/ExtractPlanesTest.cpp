@@ -9,6 +9,7 @@
 #include "norvane/api/Planes.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "tests/support/House.h"
+#include "tests/support/LineScan.h"
 #include "tests/support/Scenes.h"
 #include "tests/support/TestData.h"
 #include "tests/support/TripodScan.h"
@@ -206,6 +207,17 @@ TEST(ExtractPlanes, WallsOfWideLowHalls)
                 std::max({std::abs(plane.normal.x), std::abs(plane.normal.y), std::abs(plane.normal.z)});
             EXPECT_GT(largest, 0.9999);
         }
+    }
+}
+
+TEST(ExtractPlanes, WallsTakenInLinesFarApart)
+{
+    for (const double noise : {0.0, 0.002}) {
+        TestData data(LineScan(15.0, noise).points);
+        PlaneResult result;
+        ASSERT_EQ(AutoExtractPlane(data.handle, defaultAutoPlaneOption(), result, nullptr),
+                  ErrorCode::Success);
+        EXPECT_EQ(result.planes.size(), 4u);
     }
 }
 
