@@ -51,8 +51,9 @@ struct GrowingPlane {
         cellsCut += 2 * takenCount < count;
     }
     /// Whether it is no surface, but a slice through a clump, such as scanners leave around themselves, and
-    /// through whatever lies beyond. A wall with a clump on it takes most points of its other cells.
-    bool isSliceOfClump() const { return 2 * cellsCut > cells && LieInClump(points); }
+    /// through whatever lies beyond. Most points then lie in the clump, or along a line on a ceiling, say. A
+    /// wall with a clump on it takes most points of its other cells.
+    bool isSlice() const { return 2 * cellsCut > cells && (LieInClump(points) || LieAlongLine(points)); }
 };
 
 PlaneInfo ToPlaneInfo(GrowingPlane&& plane)
@@ -157,7 +158,7 @@ ErrorCode PlaneGrower::findPlanes(double minSize, std::vector<PlaneInfo>& planes
             if (cell.IsFlag(taken | partlyTaken) || !findSeed(cell, plane)) continue;
             if (grow(place, plane, progress) == ErrorCode::Cancelled) return ErrorCode::Cancelled;
             if (static_cast<double>(plane.points.size()) > minSize && DeterminePlane(plane.points) &&
-                !plane.isSliceOfClump())
+                !plane.isSlice())
                 planes.push_back(ToPlaneInfo(std::move(plane)));
         }
     }

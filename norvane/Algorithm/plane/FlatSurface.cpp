@@ -18,6 +18,9 @@ namespace {
 
 constexpr double degree = std::numbers::pi / 180.0;
 
+/// Enough to tell the shape of a plane's points.
+constexpr std::size_t mostSamples = 2000;
+
 /// How points spread about their centre: in three perpendicular directions, most along the first one.
 struct Spread {
     RyGePoint3d centre;
@@ -47,6 +50,15 @@ struct Spread {
         }
     }
 };
+
+/// Whether the points spread along a plane, and not only along a line.
+bool HasWidth(const Spread& spread)
+{
+    // Rounding spreads points of a line by far less, noise by as much in both directions across it.
+    constexpr double narrowest = 1e-6, clearly = 1.5;
+    const auto& [length, width, thickness] = spread.deviations;
+    return width > narrowest * length && width > clearly * thickness;
+}
 
 /// Every second, third or so point: about `most`, but all when there are fewer.
 std::vector<RyGePoint3d> SampleOf(const std::vector<RyGePoint3d>& points, std::size_t most)
@@ -233,7 +245,6 @@ bool FollowsCircle(const CrossSection& section, const std::vector<RyGePoint3d>& 
 
 bool FollowCylinder(const std::vector<RyGePoint3d>& points, const std::vector<RyGePoint3d>& scan)
 {
-    constexpr std::size_t mostSamples = 2000;
     const auto follow = [&](const std::vector<RyGePoint3d>& sample) {
         return FollowsCircle(CrossSection(sample, 0), scan) || FollowsCircle(CrossSection(sample, 1), scan);
     };
@@ -250,11 +261,12 @@ bool IsFlatSurface(const std::vector<RyGePoint3d>& points, const std::vector<RyG
 
 bool DeterminePlane(const std::vector<RyGePoint3d>& points)
 {
-    // Rounding spreads points of a line by far less, noise by as much in both directions across it.
-    constexpr double narrowest = 1e-6, clearly = 1.5;
-    if (points.empty()) return false;
-    const auto& [length, width, thickness] = Spread(points).deviations;
-    return width > narrowest * length && width > clearly * thickness;
+    return !points.empty() && HasWidth(Spread(points));
+}
+
+bool LieAlongLine(const std::vector<RyGePoint3d>& points)
+{
+    return !points.empty() && !HasWidth(CrossSection(SampleOf(points, mostSamples), 0).spread);
 }
 
 bool LieInClump(const std::vector<RyGePoint3d>& points)
