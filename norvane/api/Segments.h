@@ -26,7 +26,7 @@ NORVANE_API ErrorCode SegmentPoints(PCDataHandle& handle, const SegmentOption& o
                                     std::vector<PCDataHandle>& segments, IProgressCallback* callback);
 
 /// Splits the data where the surface changes its type: bent like a ball, like a saddle, or hardly in at least
-/// one direction. A ball wider than some 270 mean point spacings counts as flat. Looks at some thousand
+/// one direction. A ball wider than some 270 mean point spacings counts as flat. Looks at about a thousand
 /// neighbours of each point and so takes far longer than `SegmentPoints`. A segment has more than 20 points,
 /// and more than a tenth of all. The option has no effect. `Failed` also for data that is not in memory.
 NORVANE_API ErrorCode SegmentPoints_Diff(PCDataHandle& handle, const SegmentOption& option,

@@ -72,7 +72,6 @@ void ModelHouses(benchmark::State& state)
     scene.shuffle();
     const std::vector<Point3d> points = scene.hostPoints();
     AutoPlaneOption option = defaultAutoPlanePreciseOption();
-    option.minVoxelPoints = 10;
     option.computeBoundary = true;
     for (auto _ : state) {
         TestData data(points);

@@ -10,8 +10,8 @@ namespace Norvane::Ko {
 class Progress;
 
 /// Finds planes by growing them over a grid: from the flat patch within one cell to the cells around it, as
-/// long as points lie on the plane. With `useNormals` their normals must fit, too; the data must be prepared
-/// then.
+/// long as points lie on the plane. Faces with too few points in each cell are found with larger ones. With
+/// `useNormals` their normals must fit, too; the data must be prepared then.
 class NORVANE_API AutoPlaneDetectHandle {
 public:
     /// Replaces `planes` by all planes of the data, the largest first. The same data gives the same planes.
