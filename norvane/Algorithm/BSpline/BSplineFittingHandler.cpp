@@ -7,13 +7,13 @@
 #include <utility>
 
 #include "norvane/Algorithm/BSpline/ClassifyGrids.h"
+#include "norvane/Algorithm/BSpline/ClusterOrdering.h"
 #include "norvane/Algorithm/BSpline/ControlPointAdaptation.h"
 #include "norvane/Algorithm/BSpline/CurveKnots.h"
 #include "norvane/Algorithm/BSpline/KnotVectors.h"
 #include "norvane/Algorithm/BSpline/LeastSquaresCurve.h"
 #include "norvane/Algorithm/BSpline/PointsOrdering.h"
 #include "norvane/Algorithm/BSpline/Strokes.h"
-#include "norvane/Algorithm/BSpline/TreeOrdering.h"
 #include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/core/fitting/PlaneFit.h"
 #include "norvane/core/numeric/IsCoordinate.h"
@@ -120,13 +120,13 @@ bool BSplineFittingHandler::orderPoints(int gridCoefficient)
     if (gridCoefficient < 1) gridCoefficient = SplineOption{}.gridCoefficient;
     const std::vector<RyGePoint2d> distinct = DistinctPoints(points_);
     const int affordable = std::min(static_cast<int>(distinct.size()) / fewestSteps, widestGap);
-    return orderAlongTree(distinct, gridCoefficient, affordable) ||
+    return orderByClusters(distinct, gridCoefficient, affordable) ||
            orderAlongGrid(distinct, gridCoefficient, affordable);
 }
 
-/// For curves that don't cross themselves, whatever gaps they have.
-bool BSplineFittingHandler::orderAlongTree(const std::vector<RyGePoint2d>& points, int gridCoefficient,
-                                           int widestGap)
+/// For all but the shortest curves, whatever gaps they have.
+bool BSplineFittingHandler::orderByClusters(const std::vector<RyGePoint2d>& points, int gridCoefficient,
+                                            int widestGap)
 {
     constexpr int widerBands = 3;
     double reach = MeanReach(points, gridCoefficient);
@@ -134,7 +134,7 @@ bool BSplineFittingHandler::orderAlongTree(const std::vector<RyGePoint2d>& point
     const double gap = widestGap * 2.0 / (gridCoefficient + 1) * reach;
     for (int count = gridCoefficient; count <= widerBands * gridCoefficient && reach > 0.0;) {
         const double step = 2.0 * reach;
-        std::optional<CurveOrder> order = OrderAlongTree(points, step, std::max(gap, 2.0 * step));
+        std::optional<CurveOrder> order = OrderByClusters(points, step, std::max(gap, 2.0 * step));
         if (order && order->points.size() >= fewestControlPoints) {
             orderedPoints_ = std::move(order->points);
             closedCurve_ = order->closed;
@@ -146,7 +146,7 @@ bool BSplineFittingHandler::orderAlongTree(const std::vector<RyGePoint2d>& point
     return false;
 }
 
-/// For curves that cross themselves, and for the shortest ones. Wider cells reach across gaps.
+/// For the shortest curves, and those that turn too sharply beside a crossing. Wider cells reach across gaps.
 bool BSplineFittingHandler::orderAlongGrid(const std::vector<RyGePoint2d>& points, int gridCoefficient,
                                            int widestGap)
 {

@@ -79,7 +79,7 @@ public:
 
 private:
     bool orderPoints(int gridCoefficient);
-    bool orderAlongTree(const std::vector<RyGePoint2d>& points, int gridCoefficient, int widestGap);
+    bool orderByClusters(const std::vector<RyGePoint2d>& points, int gridCoefficient, int widestGap);
     bool orderAlongGrid(const std::vector<RyGePoint2d>& points, int gridCoefficient, int widestGap);
     BSplineAux::RefinementLimits limitsFor(const Norvane::Ko::SplineOption& option) const;
     Norvane::Ko::ErrorCode keep(std::optional<BSplineAux::RefinedCurve> refined,

@@ -201,6 +201,39 @@ TEST(ExtractSpline, LongLinesKeepTheirBends)
     }
 }
 
+TEST(ExtractSpline, CurvesThatCrossThemselves)
+{
+    struct Shape {
+        const char* name;
+        std::function<Point2d(double)> at;
+    };
+    const Shape shapes[] = {{"figure eight",
+                             [](double t) {
+                                 return Point2d{5 * std::sin(2 * pi * t), 2.5 * std::sin(4 * pi * t)};
+                             }},
+                            {"loop", [](double t) {
+                                 const double s = 6 * t - 3;
+                                 return Point2d{0.6 * (s * s * s - 3 * s), s * s};
+                             }}};
+    for (const Shape& shape : shapes) {
+        for (int turn = 0; turn < 8; ++turn) {
+            SCOPED_TRACE(testing::Message() << shape.name << " " << turn);
+            const double c = std::cos(0.5 * turn), s = std::sin(0.5 * turn);
+            const auto turned = [&](double t) {
+                const Point2d p = shape.at(t);
+                return Point2d{c * p.x - s * p.y, s * p.x + c * p.y};
+            };
+            BSpline curve;
+            ASSERT_EQ(ExtractSpline(Scatter(600, 0.02, turned), defaultSplineOption(), curve, nullptr),
+                      ErrorCode::Success);
+            const std::vector<Point2d> trace = Trace(curve, 500);
+            const std::vector<Point2d> all = Scatter(1000, 0.0, turned);
+            EXPECT_LT(LargestDistance(trace, all), 0.2);
+            EXPECT_LT(LargestDistance(all, trace), 0.2);
+        }
+    }
+}
+
 TEST(ExtractSpline, WallsReachTheirFarEnd)
 {
     // Seen in equal steps of the angle from a place 2 m in front of one end.

@@ -1,11 +1,12 @@
-#include "norvane/Algorithm/BSpline/TreeOrdering.h"
+#include "norvane/Algorithm/BSpline/ClusterOrdering.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
-#include <numeric>
 #include <utility>
 
+#include "norvane/Algorithm/BSpline/DisjointSets.h"
+#include "norvane/Algorithm/BSpline/StraightWalk.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 
 namespace Norvane::Ko::detail {
@@ -96,19 +97,10 @@ std::vector<Edge> ShortestTree(const std::vector<Cluster>& clusters, double wide
     std::erase_if(candidates, [widestGap](const Edge& edge) { return edge.length > widestGap; });
     std::ranges::stable_sort(candidates, {}, &Edge::length);
 
-    std::vector<std::size_t> parents(centres.size());
-    std::iota(parents.begin(), parents.end(), 0);
-    const auto rootOf = [&parents](std::size_t i) {
-        while (parents[i] != i)
-            i = parents[i] = parents[parents[i]];
-        return i;
-    };
+    DisjointSets sets(centres.size());
     std::vector<Edge> tree;
     for (const Edge& edge : candidates) {
-        const std::size_t a = rootOf(edge.from), b = rootOf(edge.to);
-        if (a == b) continue;
-        parents[a] = b;
-        tree.push_back(edge);
+        if (sets.join(edge.from, edge.to)) tree.push_back(edge);
     }
     return tree;
 }
@@ -176,21 +168,24 @@ void SetDirection(CurveOrder& order)
 
 }  // namespace
 
-std::optional<CurveOrder> OrderAlongTree(const Points& points, double step, double widestGap)
+std::optional<CurveOrder> OrderByClusters(const Points& points, double step, double widestGap)
 {
     // A corner may leave out a cluster. Many beside the way belong to a wider band, or to another branch.
     constexpr double nearlyAll = 0.9;
     const std::vector<Cluster> clusters = ClustersOf(points, step);
-    const std::vector<std::size_t> way = ClusterTree(clusters, widestGap).longestWay();
+    Points middles;
+    for (const Cluster& cluster : clusters)
+        middles.push_back(cluster.memberNearestToMiddle());
+    std::vector<std::size_t> way = ClusterTree(clusters, widestGap).longestWay();
     if (static_cast<double>(way.size()) < nearlyAll * static_cast<double>(clusters.size()))
-        return std::nullopt;
+        way = WalkStraightOn(middles, step);
+    if (way.empty()) return std::nullopt;
 
     CurveOrder order;
     double widest = 0.5 * step;
     for (std::size_t i = 0; i < way.size(); ++i) {
-        const Cluster& cluster = clusters[way[i]];
-        if (i > 0) widest = std::max(widest, GapBetween(clusters[way[i - 1]], cluster));
-        AppendWithSteps(cluster.memberNearestToMiddle(), 2.0 * step, order.points);
+        if (i > 0) widest = std::max(widest, GapBetween(clusters[way[i - 1]], clusters[way[i]]));
+        AppendWithSteps(middles[way[i]], 2.0 * step, order.points);
     }
     // The tree leaves out the widest gap of a closed curve. At random places it is rarely twice the next one.
     order.closed = way.size() > 2 && GapBetween(clusters[way.front()], clusters[way.back()]) <= 2.0 * widest;
