@@ -4,9 +4,12 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
+#include <iterator>
 #include <span>
 #include <utility>
 
+#include "norvane/Algorithm/BSpline/DisjointSets.h"
+#include "norvane/Algorithm/profile/ProfileReconHandler.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/progress/Progress.h"
 
@@ -16,6 +19,11 @@ namespace {
 
 using Points = std::vector<RyGePoint2d>;
 
+std::pair<double, double> UpwardsThenRight(const RyGePoint2d& p)
+{
+    return {p.y, p.x};
+}
+
 /// Of n points at random places along a line, the widest gap is as wide as ln n others. The neighbours that
 /// reach across it lie on both sides.
 int NeighboursAcrossGaps(std::size_t pointCount)
@@ -24,29 +32,41 @@ int NeighboursAcrossGaps(std::size_t pointCount)
     return static_cast<int>(2.0 * std::log(static_cast<double>(pointCount)) + toBeSure);
 }
 
-/// Joins points that are near each other, as their neighbourhoods tell.
-class StrokeFinder {
+/// Points that are near each other, as their neighbourhoods tell, and which of these pieces have neighbours
+/// in one another all the same.
+class PieceFinder {
 public:
-    StrokeFinder(const Points& points, int neighbourCount)
+    /// Looks at `wider` times as many neighbours as it takes: they aren't so soon all in the same clump.
+    PieceFinder(const Points& points, int neighbourCount, int wider = 1)
         : points_(points),
-          count_(std::min<std::size_t>(std::max(neighbourCount, NeighboursAcrossGaps(points.size())),
+          wider_(wider),
+          count_(std::min<std::size_t>(wider * std::max(neighbourCount, NeighboursAcrossGaps(points.size())),
                                        points.size() - 1))
     {
     }
 
-    std::vector<Points> find(Progress& progress)
+    /// The pieces of each group. Nothing after a cancellation.
+    std::vector<std::vector<Points>> find(Progress& progress)
     {
-        constexpr std::size_t fewestInStroke = 10;
         if (!findNeighbours(progress)) return {};
         measureReaches();
-        std::vector<Points> strokes;
-        isFound_.assign(points_.size(), false);
+        std::vector<Points> pieces;
+        pieceOf_.assign(points_.size(), noPiece);
         for (std::size_t seed = 0; seed < points_.size(); ++seed) {
-            if (isFound_[seed]) continue;
-            Points stroke = strokeFrom(seed);
-            if (stroke.size() >= fewestInStroke) strokes.push_back(std::move(stroke));
+            if (pieceOf_[seed] == noPiece) pieces.push_back(pieceFrom(seed, pieces.size()));
         }
-        return strokes;
+
+        DisjointSets sets(pieces.size());
+        for (std::size_t i = 0; i < points_.size(); ++i) {
+            for (const std::size_t k : neighboursOf(i)) {
+                if (pieceOf_[i] != pieceOf_[k]) sets.join(pieceOf_[i], pieceOf_[k]);
+            }
+        }
+        std::vector<std::vector<Points>> groups(pieces.size());
+        for (std::size_t i = 0; i < pieces.size(); ++i)
+            groups[sets.setOf(i)].push_back(std::move(pieces[i]));
+        std::erase_if(groups, [](const std::vector<Points>& group) { return group.empty(); });
+        return groups;
     }
 
 private:
@@ -92,38 +112,65 @@ private:
     /// Both points have a say, so that a stray one far away joins nothing.
     bool areNear(std::size_t i, std::size_t j) const
     {
-        return points_[i].distanceTo(points_[j]) <= std::min(usualReaches_[i], usualReaches_[j]);
+        return wider_ * points_[i].distanceTo(points_[j]) <= std::min(usualReaches_[i], usualReaches_[j]);
     }
 
-    Points strokeFrom(std::size_t seed)
+    Points pieceFrom(std::size_t seed, std::size_t piece)
     {
         std::vector<std::size_t> members = {seed};
-        isFound_[seed] = true;
-        Points stroke;
+        pieceOf_[seed] = piece;
+        Points points;
         for (std::size_t k = 0; k < members.size(); ++k) {
-            stroke.push_back(points_[members[k]]);
+            points.push_back(points_[members[k]]);
             for (const std::size_t i : neighboursOf(members[k])) {
-                if (isFound_[i] || !areNear(members[k], i)) continue;
-                isFound_[i] = true;
+                if (pieceOf_[i] != noPiece || !areNear(members[k], i)) continue;
+                pieceOf_[i] = piece;
                 members.push_back(i);
             }
         }
-        return stroke;
+        return points;
     }
 
     const Points& points_;
+    int wider_;
     std::size_t count_;
     /// The first `count_` belong to the first point, and so on.
     std::vector<std::uint32_t> neighbours_;
     std::vector<double> usualReaches_;
-    std::vector<bool> isFound_;
+    static constexpr std::size_t noPiece = ~std::size_t{0};
+    std::vector<std::size_t> pieceOf_;
 };
+
+std::vector<Points> WithoutSpecks(std::vector<Points> pieces)
+{
+    constexpr std::size_t fewestInStroke = 10;
+    std::erase_if(pieces, [](const Points& piece) { return piece.size() < fewestInStroke; });
+    return pieces;
+}
+
+/// Where the pen rested, points lie so densely that the stroke before and behind seems far away: they may be
+/// one piece when they are spread evenly.
+std::vector<Points> StrokesOf(const std::vector<Points>& pieces, int neighbourCount, Progress& progress)
+{
+    std::vector<Points> strokes = WithoutSpecks(pieces);
+    if (strokes.size() < 2) return strokes;
+    Points even;
+    for (const Points& piece : pieces)
+        even.insert(even.end(), piece.begin(), piece.end());
+    constexpr bool mayCoarsen = false;
+    ProfileReconHandler::UnifyPoints(even, mayCoarsen);
+    constexpr int wider = 2;  // a noisy clump stays denser than the rest
+    std::vector<Points> joined;
+    for (const std::vector<Points>& group : PieceFinder(even, neighbourCount, wider).find(progress))
+        std::ranges::move(WithoutSpecks(group), std::back_inserter(joined));
+    return !joined.empty() && joined.size() < strokes.size() ? joined : strokes;
+}
 
 }  // namespace
 
 Points DistinctPoints(Points points)
 {
-    std::ranges::sort(points, {}, [](const RyGePoint2d& p) { return std::pair(p.y, p.x); });
+    std::ranges::sort(points, {}, UpwardsThenRight);
     const auto repeated = std::ranges::unique(points);
     points.erase(repeated.begin(), repeated.end());
     return points;
@@ -133,7 +180,19 @@ std::vector<Points> SplitIntoStrokes(const Points& points, int neighbourCount, P
 {
     const Points distinct = DistinctPoints(points);
     if (distinct.size() < 2) return {};
-    return StrokeFinder(distinct, neighbourCount).find(progress);
+    Progress first(progress, 0.5);
+    const std::vector<std::vector<Points>> groups = PieceFinder(distinct, neighbourCount).find(first);
+    std::vector<Points> strokes;
+    for (const std::vector<Points>& pieces : groups) {
+        Progress part(progress, 0.5 / static_cast<double>(groups.size()));
+        std::ranges::move(StrokesOf(pieces, neighbourCount, part), std::back_inserter(strokes));
+        if (progress.isCancelled()) return {};
+    }
+    std::ranges::sort(strokes, {}, [](const Points& stroke) {
+        const RyGePoint2d lowest = *std::ranges::min_element(stroke, {}, UpwardsThenRight);
+        return UpwardsThenRight(lowest);
+    });
+    return strokes;
 }
 
 }  // namespace Norvane::Ko::detail

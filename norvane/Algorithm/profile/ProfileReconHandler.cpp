@@ -158,31 +158,30 @@ bool ProfileReconHandler::UnifyPoints(std::vector<RyGePoint2d>& points, bool may
     std::ranges::transform(points, y.begin(), &RyGePoint2d::y);
     CellAxis columnsOf(x), rowsOf(y);
     const auto cellCount = [&] { return columnsOf.divide(cellSize, 0) * rowsOf.divide(cellSize, 0); };
-    if (!mayCoarsen && cellCount() >= maxCells) return false;
-    if (cellCount() >= maxCells && (HaveStrays(x) || HaveStrays(y))) {
+    if (cellCount() >= maxCells && (!mayCoarsen || HaveStrays(x) || HaveStrays(y))) {
         // They must not coarsen the others.
         columnsOf.leaveOutGaps(x, cellSize);
         rowsOf.leaveOutGaps(y, cellSize);
     }
-    while (cellCount() >= maxCells)
+    while (mayCoarsen && cellCount() >= maxCells)
         cellSize *= 1.5;
 
-    struct Cell {
+    const double columns = columnsOf.divide(cellSize, 0);
+    rowsOf.divide(cellSize, 0);
+    std::vector<std::pair<double, std::size_t>> cells;
+    cells.reserve(points.size());
+    for (std::size_t i = 0; i < points.size(); ++i)
+        cells.emplace_back(rowsOf.cellOf(y[i]).first * columns + columnsOf.cellOf(x[i]).first, i);
+    std::ranges::sort(cells);
+    std::vector<RyGePoint2d> centroids;
+    for (std::size_t i = 0; i < cells.size();) {
+        const double cell = cells[i].first;
         RyGeVector2d sum;
-        int count = 0;
-    };
-    const auto columns = static_cast<std::size_t>(columnsOf.divide(cellSize, 0));
-    std::vector<Cell> cells(static_cast<std::size_t>(cellCount()));
-    for (const RyGePoint2d& p : points) {
-        const auto column = static_cast<std::size_t>(columnsOf.cellOf(p.x).first);
-        const auto row = static_cast<std::size_t>(rowsOf.cellOf(p.y).first);
-        Cell& cell = cells[row * columns + column];
-        cell.sum += p.asVector();
-        ++cell.count;
+        double count = 0.0;
+        for (; i < cells.size() && cells[i].first == cell; ++i, ++count)
+            sum += points[cells[i].second].asVector();
+        centroids.push_back({sum.x / count, sum.y / count});
     }
-    points.clear();
-    for (const Cell& cell : cells) {
-        if (cell.count > 0) points.push_back({cell.sum.x / cell.count, cell.sum.y / cell.count});
-    }
+    points = std::move(centroids);
     return true;
 }

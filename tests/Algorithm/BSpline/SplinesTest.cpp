@@ -410,5 +410,32 @@ TEST(FitSplines, KeepsStrokesWithGapsWhole)
     }
 }
 
+TEST(FitSplines, KeepsStrokesWholeWhereThePenRested)
+{
+    std::mt19937 random(5);
+    std::normal_distribution<double> deviation(0.0, 0.03);
+    std::vector<Point2d> points;
+    const auto add = [&](const Point2d& p) {
+        points.push_back({p.x + deviation(random), p.y + deviation(random)});
+    };
+    constexpr int strokes = 5, count = 120;
+    for (int k = 0; k < strokes; ++k) {
+        for (int i = 0; i < count; ++i) {
+            const Point2d place = {0.1 * i, 3.0 * k + std::sin(0.1 * i)};
+            add(place);
+            for (int again = 0; i % 50 == 30 && again < 50; ++again)
+                add(place);
+        }
+    }
+    std::vector<BSpline> curves;
+    ASSERT_EQ(FitSplines(points, defaultSplineOption(), curves, nullptr), ErrorCode::Success);
+    ASSERT_EQ(curves.size(), static_cast<std::size_t>(strokes));
+    for (int k = 0; k < strokes; ++k) {
+        const std::vector<Point2d> trace = Trace(curves[k]);
+        for (const double x : {0.5, 3.0, 6.0, 8.0, 11.5})
+            EXPECT_LT(LargestDistance({{x, 3.0 * k + std::sin(x)}}, trace), 0.1) << k;
+    }
+}
+
 }  // namespace
 }  // namespace Norvane::Ko
