@@ -55,4 +55,21 @@ void FitCurve(benchmark::State& state)
 }
 BENCHMARK(FitCurve)->Arg(20'000)->Arg(200'000)->Unit(benchmark::kMillisecond);
 
+/// Waves of 250 points each.
+void FitStrokes(benchmark::State& state)
+{
+    std::vector<Norvane::Ko::Point2d> points;
+    for (int i = 0; i < state.range(0); ++i) {
+        const double x = 0.025 * (i % 250);
+        points.push_back({x, 6.0 * (i / 250) + std::sin(x)});
+    }
+    std::shuffle(points.begin(), points.end(), std::mt19937(1));
+    for (auto _ : state) {
+        std::vector<Norvane::Ko::BSpline> curves;
+        Norvane::Ko::FitSplines(points, Norvane::Ko::defaultSplineOption(), curves, nullptr);
+        state.counters["curves"] = static_cast<double>(curves.size());
+    }
+}
+BENCHMARK(FitStrokes)->Arg(20'000)->Arg(200'000)->Unit(benchmark::kMillisecond);
+
 }  // namespace
