@@ -16,6 +16,7 @@
 #include "norvane/Algorithm/BSpline/Strokes.h"
 #include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/core/fitting/PlaneFit.h"
+#include "norvane/core/numeric/Diagonal.h"
 #include "norvane/core/numeric/IsCoordinate.h"
 #include "norvane/core/numeric/PlaneFrame.h"
 
@@ -128,20 +129,21 @@ bool BSplineFittingHandler::orderPoints(int gridCoefficient)
 bool BSplineFittingHandler::orderByClusters(const std::vector<RyGePoint2d>& points, int gridCoefficient,
                                             int widestGap)
 {
-    constexpr int widerBands = 3;
-    double reach = MeanReach(points, gridCoefficient);
+    // Clusters are to be wider than the band, which may be any number of points wide. Few and large ones no
+    // longer tell where a curve runs, but those of a short curve in a thin line are just that.
+    constexpr double growth = 1.4, mostGrowth = 3.0, largestShare = 0.1;
+    const double reach = MeanReach(points, gridCoefficient);
+    if (!(reach > 0.0)) return false;
     // Half of the neighbours of a point in a thin line lie on each side of it.
     const double gap = widestGap * 2.0 / (gridCoefficient + 1) * reach;
-    for (int count = gridCoefficient; count <= widerBands * gridCoefficient && reach > 0.0;) {
-        const double step = 2.0 * reach;
+    const double firstStep = 2.0 * reach;
+    const double widestStep = std::max(mostGrowth * firstStep, largestShare * DiagonalAround(points));
+    for (double step = firstStep; step <= widestStep; step *= growth) {
         std::optional<CurveOrder> order = OrderByClusters(points, step, std::max(gap, 2.0 * step));
-        if (order && order->points.size() >= fewestControlPoints) {
-            orderedPoints_ = std::move(order->points);
-            closedCurve_ = order->closed;
-            return true;
-        }
-        count = Wider(count);
-        reach = MeanReach(points, count);
+        if (!order || order->points.size() < fewestControlPoints) continue;
+        orderedPoints_ = std::move(order->points);
+        closedCurve_ = order->closed;
+        return true;
     }
     return false;
 }

@@ -102,6 +102,17 @@ TEST(ExtractSpline, Circle)
     }
 }
 
+TEST(ExtractSpline, WideBandsOfManyPoints)
+{
+    // The noise is 150 times as wide as the distance from one point to the next along the circle.
+    BSpline curve;
+    ASSERT_EQ(ExtractSpline(Scatter(30'000, 0.3, OnCircle), defaultSplineOption(), curve, nullptr),
+              ErrorCode::Success);
+    EXPECT_TRUE(curve.periodic);
+    for (const Point2d& p : Trace(curve))
+        EXPECT_NEAR(std::hypot(p.x, p.y), 10.0, 0.1);
+}
+
 TEST(ExtractSpline, OpenCurveAndLines)
 {
     BSpline wave;
