@@ -37,11 +37,12 @@ int NeighboursAcrossGaps(std::size_t pointCount)
 class PieceFinder {
 public:
     /// Looks at `wider` times as many neighbours as it takes: they aren't so soon all in the same clump.
-    PieceFinder(const Points& points, int neighbourCount, int wider = 1)
+    PieceFinder(const Points& points, int neighbourCount, std::size_t wider = 1)
         : points_(points),
           wider_(wider),
-          count_(std::min<std::size_t>(wider * std::max(neighbourCount, NeighboursAcrossGaps(points.size())),
-                                       points.size() - 1))
+          count_(std::min<std::size_t>(
+              wider * static_cast<std::size_t>(std::max(neighbourCount, NeighboursAcrossGaps(points.size()))),
+              points.size() - 1))
     {
     }
 
@@ -112,7 +113,8 @@ private:
     /// Both points have a say, so that a stray one far away joins nothing.
     bool areNear(std::size_t i, std::size_t j) const
     {
-        return wider_ * points_[i].distanceTo(points_[j]) <= std::min(usualReaches_[i], usualReaches_[j]);
+        return static_cast<double>(wider_) * points_[i].distanceTo(points_[j]) <=
+               std::min(usualReaches_[i], usualReaches_[j]);
     }
 
     Points pieceFrom(std::size_t seed, std::size_t piece)
@@ -132,7 +134,7 @@ private:
     }
 
     const Points& points_;
-    int wider_;
+    std::size_t wider_;
     std::size_t count_;
     /// The first `count_` belong to the first point, and so on.
     std::vector<std::uint32_t> neighbours_;
