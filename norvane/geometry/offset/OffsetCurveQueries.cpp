@@ -67,32 +67,50 @@ CurvePoint RyGeImpOffsetCurve3d::getClosestPointToPoint(const RyGePoint3d& point
     return closest;
 }
 
-CurvePointPair RyGeImpOffsetCurve3d::getClosestPointsToCurve(const RyGeImpCurve3d& other,
-                                                             const RyGeTol& tol) const
+template <class ClosestTo>
+CurvePointPair RyGeImpOffsetCurve3d::closestOfStretches(const RyGeImpCurve3d& other,
+                                                        const ClosestTo& closestTo, const RyGeTol& tol) const
 {
-    // The search that serves all curves sees enough of a single stretch.
     const std::vector<double> ends = getStretches();
-    const bool isOtherSingle = other.getStretches().size() <= 2;
-    if (IsAnsweredBy(other, *this) && !isOtherSingle)
-        return RyGeImpCurve3d::getClosestPointsToCurve(other, tol);
-    if (ends.size() <= 2) {
-        return isOtherSingle ? RyGeImpCurve3d::getClosestPointsToCurve(other, tol)
-                             : other.getClosestPointsToCurve(*this, tol).swapped();
-    }
-
+    if (ends.size() <= 2) return closestTo(*this);
     const RyGePoint3d start = evalPoint(interval_.lower);
     CurvePointPair closest = {{interval_.lower, start}, other.getClosestPointToPoint(start, tol)};
     visitNearestStretches(
         ends, [&](const RyGePoint3d& p) { return other.distanceToPoint(p, tol); },
         [&](const RyGeImpOffsetCurve3d& piece) {
-            // A piece is a single stretch, even if rounding makes out another cusp in it.
-            const CurvePointPair pair = isOtherSingle
-                                            ? piece.RyGeImpCurve3d::getClosestPointsToCurve(other, tol)
-                                            : piece.getClosestPointsToCurve(other, tol);
+            const CurvePointPair pair = closestTo(piece);
             if (pair.distance() < closest.distance()) closest = pair;
             return closest.distance();
         });
     return closest;
+}
+
+CurvePointPair RyGeImpOffsetCurve3d::getClosestPointsToCurve(const RyGeImpCurve3d& other,
+                                                             const RyGeTol& tol) const
+{
+    // The search that serves all curves sees enough of a single stretch. A piece is one, even if rounding
+    // makes out another cusp in it.
+    const bool isOtherSingle = other.getStretches().size() <= 2;
+    if (!isOtherSingle && IsAnsweredBy(other, *this))
+        return RyGeImpCurve3d::getClosestPointsToCurve(other, tol);
+    if (isOtherSingle || !other.isKindOf(EntityKind::offsetCurve, false)) {
+        return closestOfStretches(
+            other,
+            [&](const RyGeImpOffsetCurve3d& piece) {
+                return piece.RyGeImpCurve3d::getClosestPointsToCurve(other, tol);
+            },
+            tol);
+    }
+    const auto& offset = static_cast<const RyGeImpOffsetCurve3d&>(other);
+    return closestOfStretches(
+        offset,
+        [&](const RyGeImpOffsetCurve3d& piece) {
+            const auto closestToPiece = [&](const RyGeImpOffsetCurve3d& otherPiece) {
+                return otherPiece.RyGeImpCurve3d::getClosestPointsToCurve(piece, tol);
+            };
+            return offset.closestOfStretches(piece, closestToPiece, tol).swapped();
+        },
+        tol);
 }
 
 double RyGeImpOffsetCurve3d::paramOf(const RyGePoint3d& point, const RyGeTol& tol) const

@@ -122,6 +122,10 @@ private:
     template <class DistanceTo, class Visit>
     void visitNearestStretches(const std::vector<double>& ends, const DistanceTo& distanceTo,
                                const Visit& visit) const;
+    /// The closest points of the stretches, of which closestTo(piece) answers those to the other curve.
+    template <class ClosestTo>
+    CurvePointPair closestOfStretches(const RyGeImpCurve3d& other, const ClosestTo& closestTo,
+                                      const RyGeTol& tol) const;
     /// A copy of the innermost base for the interval of this curve, running the way it does itself.
     std::unique_ptr<RyGeImpCurve3d> partOfBase() const;
     void follow(const RyGeImpCurve3d* base);

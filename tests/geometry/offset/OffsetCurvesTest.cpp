@@ -344,6 +344,18 @@ TEST(OffsetCurve, ACuspFoundAgainInAPartDoesNotSplitItForever)
     const RyGeImpPolyline3d line(beside);
     EXPECT_LT(offset.distanceToCurve(line), 0.2);
     EXPECT_NEAR(offset.distanceToCurve(line), line.distanceToCurve(offset), 1e-9);
+
+    // Offsets of two splines that turn back or stand still, far from the origin.
+    const auto offsetOf = [](std::vector<RyGePoint3d> fitPoints, double distance) {
+        for (RyGePoint3d& p : fitPoints)
+            p += RyGeVector3d{500000, 5400000, 0};
+        return RyGeImpNurbCurve3d(fitPoints).makeOffsetCurve(distance, up);
+    };
+    const CurveOffset a = offsetOf({{0, 0, 0}, {10, 10, 0}, {0, 0, 0}, {0, 0, 0}}, -5);
+    const CurveOffset b =
+        offsetOf({{0, 10, 0}, {0, 10, 0}, {5, 0, 0}, {10, 5, 0}, {0, 5, 0}, {5, 5, 0}}, 2.5);
+    const auto& curveA = static_cast<const RyGeImpCurve3d&>(*a.entity);
+    EXPECT_LT(curveA.distanceToCurve(static_cast<const RyGeImpCurve3d&>(*b.entity)), 5.0);
 }
 
 TEST(OffsetCurve, HoldsItsPointsInMillimetres)
