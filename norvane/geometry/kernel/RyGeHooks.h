@@ -9,7 +9,8 @@ struct RyGeVector3d;
 /// The fixed services that the geometry library asks for: a constant table, the same for the life of the
 /// process.
 struct RyGeHooks {
-    /// Nonzero asks a long iteration to stop.
+    /// Nonzero would ask a long iteration to stop. It always answers 0, so no search asks: each ends by
+    /// itself.
     int (*interruptCheck)();
     /// Answers null when no memory is left.
     void* (*allocate)(std::size_t size);
