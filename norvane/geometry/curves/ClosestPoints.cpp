@@ -94,7 +94,9 @@ CurvePoint ClosestPointToObject(const RyGeImpCurve3d& curve, const FootFunction&
     const std::vector<double> ends = curve.getStretches();
     std::vector<double> candidates = ends;
     for (std::size_t i = 1; i < ends.size(); ++i) {
-        const std::vector<double> turns = along.findTurns(ends[i - 1], ends[i], tol);
+        // A corner has the direction of what lies behind it.
+        const double to = std::nextafter(ends[i], ends[i - 1]);
+        const std::vector<double> turns = along.findTurns(ends[i - 1], to, tol);
         candidates.insert(candidates.end(), turns.begin(), turns.end());
     }
 

@@ -81,12 +81,15 @@ PointPair RyGeImpPlanarEnt::closestPointsToLine(const RyGeImpLinearEnt3d& line, 
     if (!LineParallelToPlane(*this, line, tol) && IntersectPlaneLine(*this, line, crossing, tol))
         return {crossing, crossing};
 
-    // Otherwise one of the two points lies on the border of the plane or is an end of the line.
+    // Otherwise one of the two points lies on the border of the plane or is an end of the line, unless an
+    // endless line runs along the plane without meeting the border.
     ClosestPair closest{closestBoundaryPointToCurve(line, tol)};
     const auto [interval, start, end] = line.getIntervalWithEnds();
     if (interval.boundedBelow) closest.consider({closestPointToPoint(start, tol), start});
     if (interval.boundedAbove) closest.consider({closestPointToPoint(end, tol), end});
-    return closest.pair.value_or(PointPair{closestPointToPoint(line.origin(), tol), line.origin()});
+    if (!interval.boundedBelow && !interval.boundedAbove)
+        closest.consider({closestPointToPoint(line.origin(), tol), line.origin()});
+    return *closest.pair;
 }
 
 PointPair RyGeImpPlanarEnt::getClosestPointsToSurface(const RyGeImpSurface& other, const RyGeTol& tol) const

@@ -12,6 +12,7 @@
 #include "norvane/geometry/lines/Lines.h"
 #include "norvane/geometry/planes/GlobalPlanesAndAxes.h"
 #include "norvane/geometry/planes/PlaneIntersections.h"
+#include "norvane/geometry/splines/RyGeImpPolyline3d.h"
 
 using namespace Norvane::Ko::detail;
 
@@ -239,6 +240,22 @@ TEST(Planes, ClosestPairsAgreeWithSteppingBackAndForth)
     RyGePlane strip;
     strip.setUVIntervals({RyGeInterval(0.0, 1.0), RyGeInterval()});
     EXPECT_EQ(strip.distanceToSurface(RyGePlane(1, 0, 0, -0.5)), 0.0);
+}
+
+TEST(Planes, ClosestPointsBesideCornersAndAboveStrips)
+{
+    RyGePlane strip;
+    UVIntervals bounds;
+    bounds.u = RyGeInterval(-3.0, 3.0);
+    strip.setUVIntervals(bounds);
+
+    // The polyline comes closest to a side of the strip shortly before it turns.
+    const RyGePoint3d vertices[] = {{-51.7, 0, 22.2}, {5.5, 0, 4.2}, {5, 0, 4.4}};
+    EXPECT_NEAR(strip.distanceToCurve(RyGeImpPolyline3d(vertices)),
+                RyGeSegment3d(vertices[0], vertices[1]).distanceToPoint({3, 0, 0}), 1e-9);
+
+    // An endless line along the middle of the strip.
+    EXPECT_NEAR(strip.distanceToCurve(RyGeLine3d({1, 0, 2}, {1, 1, 2})), 2.0, 1e-12);
 }
 
 TEST(Planes, AnArcThatReachesThroughMeetsThePlane)
