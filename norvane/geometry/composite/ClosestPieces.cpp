@@ -72,6 +72,11 @@ CurvePointPair ClosestPieces(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, c
     const double startParam = a.getInterval().lower;
     const RyGePoint3d start = a.evalPoint(startParam);
     CurvePointPair closest = {{startParam, start}, b.getClosestPointToPoint(start, tol)};
+    // A curve without length has no pieces.
+    if (const auto [interval, startOfB, endOfB] = b.getIntervalWithEnds(); interval.boundedBelow) {
+        const CurvePoint onA = a.getClosestPointToPoint(startOfB, tol);
+        if (onA.point.distanceTo(startOfB) < closest.distance()) closest = {onA, {interval.lower, startOfB}};
+    }
 
     CurvePieceRow piecesA(a), piecesB(b);
     const BoxRow boxesA(piecesA.boxes()), boxesB(piecesB.boxes());

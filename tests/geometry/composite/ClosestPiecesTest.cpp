@@ -56,4 +56,12 @@ TEST(ClosestPieces, AreThoseOfAllPairsOfSegments)
     }
 }
 
+TEST(ClosestPieces, OfAPolylineWithoutLength)
+{
+    const RyGePoint3d vertices[] = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}, place[] = {{3, 1, 0}};
+    const RyGeImpPolyline3d line(vertices), point(place);
+    EXPECT_NEAR(line.distanceToCurve(point), 1.0, 1e-12);
+    EXPECT_NEAR(point.distanceToCurve(line), 1.0, 1e-12);
+}
+
 }  // namespace
