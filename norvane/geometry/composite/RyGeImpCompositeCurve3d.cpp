@@ -6,6 +6,7 @@
 #include <limits>
 #include <optional>
 
+#include "norvane/geometry/curves/CurvePairs.h"
 #include "norvane/geometry/kernel/BoundBlock.h"
 #include "norvane/geometry/kernel/PointEntities.h"
 #include "norvane/geometry/lines/LinearEntityPairs.h"
@@ -271,12 +272,16 @@ bool RyGeImpCompositeCurve3d::isPlanar(RyGeImpPlanarEnt& plane, const RyGeTol& t
     // Until something shows which plane it is there may be a line that lies in many.
     std::optional<RyGeImpPlanarEnt> common;
     std::optional<RyGeImpLinearEnt3d> firstLine;
+    // The plane of a small component, or of two lines with hardly a corner, can be tilted.
+    const auto hasRoundedPlane = [&](const RyGeImpCurve3d& component) {
+        return HaveRoundedPlane(*this, component, plane);
+    };
     for (const auto& component : components_) {
         RyGeImpPlanarEnt own;
         RyGeImpLinearEnt3d line;
         if (component->isLinear(line, tol)) {
             if (common) {
-                if (!RyGeLinearEntIsOnPlane(line, *common, tol)) return false;
+                if (!RyGeLinearEntIsOnPlane(line, *common, tol)) return hasRoundedPlane(*component);
             } else if (!firstLine) {
                 firstLine = line;
             } else if (!RyGeLinearEntIsColinear(line, *firstLine, tol)) {
@@ -286,9 +291,10 @@ bool RyGeImpCompositeCurve3d::isPlanar(RyGeImpPlanarEnt& plane, const RyGeTol& t
         } else if (!component->isPlanar(own, tol)) {
             return false;
         } else if (common) {
-            if (!ArePlanesCoplanar(own, *common, tol)) return false;
+            if (!ArePlanesCoplanar(own, *common, tol)) return hasRoundedPlane(*component);
         } else {
-            if (firstLine && !RyGeLinearEntIsOnPlane(*firstLine, own, tol)) return false;
+            if (firstLine && !RyGeLinearEntIsOnPlane(*firstLine, own, tol))
+                return hasRoundedPlane(*component);
             common = own;
         }
     }
@@ -363,9 +369,26 @@ double RyGeImpCompositeCurve3d::paramAtLength(double datumParam, double length, 
 bool RyGeImpCompositeCurve3d::chordArea(double fromParam, double toParam, double& area,
                                         const RyGeTol& tol) const
 {
-    const bool isKnown = RyGeImpCurve3d::chordArea(fromParam, toParam, area, tol);
+    const auto [lower, upper] = std::minmax(fromParam, toParam);
     RyGeImpPlanarEnt plane;
-    if (isKnown && isPlanar(plane, tol) && !PointsUp(PlaneNormal(plane))) area = -area;
+    if (!(lower >= interval_.lower && upper <= interval_.upper) || !isPlanar(plane, tol)) return false;
+    const RyGeVector3d normal = PointsUp(PlaneNormal(plane)) ? PlaneNormal(plane) : -PlaneNormal(plane);
+
+    // The polygon of the chords of all components, and what lies between each of them and its chord.
+    const RyGePoint3d start = evalPoint(lower);
+    bool isKnown = true;
+    area = 0.0;
+    forEachPart(lower, upper, [&](int i, double from, double to) {
+        const RyGeImpCurve3d& component = *components_[i];
+        const RyGeVector3d toFirst = component.evalPoint(from) - start,
+                           toLast = component.evalPoint(to) - start;
+        area += 0.5 * normal.dotProduct(toFirst.crossProduct(toLast));
+        if (component.isKindOf(EntityKind::linearEntity, false)) return;
+        RyGeImpPlanarEnt own;
+        double segment = 0.0;
+        isKnown &= component.chordArea(from, to, segment, tol) && component.isPlanar(own, tol);
+        area += PlaneNormal(own).dotProduct(normal) < 0.0 ? -segment : segment;
+    });
     return isKnown;
 }
 

@@ -41,8 +41,8 @@ void AppendPlacesOf(const RyGeImpCurve3d& curve, RyArray<RyGePoint3d>& points)
     }
 }
 
-/// Whether planar curves have a plane in common but for the rounding of their coordinates. Far from the
-/// origin it tilts the plane of each curve, the more, the smaller the curve is.
+}  // namespace
+
 bool HaveRoundedPlane(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, RyGeImpPlanarEnt& plane)
 {
     RyArray<RyGePoint3d> points;
@@ -51,8 +51,6 @@ bool HaveRoundedPlane(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, RyGeImpP
     const BBox box = BoxOfPoints(points, points.logicalLength());
     return IsPointSetPlanar(points, plane, TolNear(box.minimum, box.maximum, {.pointTol = 0.0}).pointTol);
 }
-
-}  // namespace
 
 bool CommonPlaneOfCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, RyGeImpPlanarEnt& plane,
                          const RyGeTol& tol)

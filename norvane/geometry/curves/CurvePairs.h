@@ -32,6 +32,10 @@ bool FindCurveOverlaps(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, Interse
 bool CommonPlaneOfCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, RyGeImpPlanarEnt& plane,
                          const RyGeTol& tol = RyGeDefaultTol);
 
+/// Whether planar curves have a plane in common but for the rounding of their coordinates. Far from the
+/// origin it tilts the plane of each curve, the more, the smaller the curve is.
+bool HaveRoundedPlane(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, RyGeImpPlanarEnt& plane);
+
 /// Removes the pairs of which a point lies beyond the bounds of its curve, `a` or `b`.
 void KeepPointsOnBothCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, std::vector<PointPair>& pairs,
                             const RyGeTol& tol = RyGeDefaultTol);

@@ -8,6 +8,7 @@
 #include "norvane/geometry/kernel/BoundBlock.h"
 #include "norvane/geometry/lines/Lines.h"
 #include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
+#include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
 #include "norvane/geometry/splines/RyGeImpPolyline3d.h"
 
 using namespace Norvane::Ko::detail;
@@ -146,6 +147,33 @@ TEST(CompositeCurve, AreaTellsTheDirection)
             ASSERT_TRUE(square.chordArea(0.0, square.breakAt(4), area));
             EXPECT_NEAR(area, -1.0, 1e-8);
         }
+    }
+}
+
+TEST(CompositeCurve, RoundedCoordinatesHavePlaneAndArea)
+{
+    // A facade with an arched top on survey coordinates. One corner is none but for the rounding.
+    const RyGeVector3d along = {std::cos(0.3), std::sin(0.3), 0}, up = {0, 0, 1};
+    const RyGePoint3d corner = {500000.1, 5200000.2, 300.3};
+    const auto place = [&](double x, double z) { return corner + x * along + z * up; };
+    for (const double bend : {0.0, 1e-12, 1e-9, 1e-7}) {
+        SCOPED_TRACE(bend);
+        RyGeImpCompositeCurve3d facade;
+        facade.append(Segment(place(0, 0), place(5, bend)));
+        facade.append(Segment(place(5, bend), place(12, 0)));
+        facade.append(Segment(place(12, 0), place(12, 6)));
+        const RyGePoint3d right[] = {place(12, 6), place(10, 8), place(6, 8)};
+        const RyGePoint3d left[] = {place(6, 8), place(2, 8), place(0, 6)};
+        facade.append(RyGeImpNurbCurve3d(right));
+        facade.append(RyGeImpNurbCurve3d(left));
+        facade.append(Segment(place(0, 6), place(0, 0)));
+        RyGeImpPlanarEnt plane;
+        ASSERT_TRUE(facade.isPlanar(plane));
+        EXPECT_NEAR(PlaneNormal(plane).dotProduct(along), 0, 1e-6);
+        double area;
+        ASSERT_TRUE(facade.chordArea(0.0, facade.breakAt(6), area));
+        // What lies below the chords of the arches, and two thirds of the two triangles above them.
+        EXPECT_NEAR(std::abs(area), 84 + 2.0 / 3 * (4 + 4), 1e-5);
     }
 }
 
