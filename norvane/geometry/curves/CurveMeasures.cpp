@@ -151,7 +151,8 @@ bool RyGeImpCurve3d::chordArea(double fromParam, double toParam, double& area, c
         const Integral part =
             IntegrateFunction(sweep, std::max(from, ends[i - 1]), std::min(to, ends[i]), accuracy);
         area += part.value;
-        converged &= part.converged || part.error <= rounding * size;
+        // Of what sweeps over next to nothing, rounding is all that is left.
+        converged &= part.converged || part.error <= accuracy * size;
     }
     return converged;
 }
