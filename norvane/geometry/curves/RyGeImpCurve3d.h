@@ -254,6 +254,9 @@ public:
     /// An open curve gets the outline on one side, as far as it stays away from the whole curve. A closed one
     /// that crosses itself gets an outline in each area that is wide enough and lies on that side of it: most
     /// of the area's border tells.
+    ///
+    /// `tol` says which ends of the curve and of its components meet. Contours are no less exact when it is
+    /// coarse.
     std::vector<std::unique_ptr<RyGeImpCurve3d>> getJoinedOffsetCurves(
         double distance, const RyGeVector3d& normal, OffsetCorner corner = OffsetCorner::arc,
         const RyGeTol& tol = RyGeDefaultTol) const;

@@ -3,10 +3,9 @@
 #include <array>
 #include <limits>
 #include <map>
-#include <optional>
 #include <vector>
 
-#include "norvane/geometry/curves/RyGeImpCurve3d.h"
+#include "norvane/geometry/offset/OffsetOutline.h"
 
 struct IntersectionRecord;
 
@@ -61,17 +60,6 @@ struct OffsetLoopNode {
     void joinRingOf(OffsetLoopNode& other);
     /// Whether the outline doesn't meet itself here.
     bool isFreeNode() const;
-};
-
-/// The offset of a curve: a closed outline that crosses itself where the curve is too narrow for it.
-struct OffsetOutline {
-    std::unique_ptr<RyGeImpCurve3d> curve;
-    RyGeVector3d normal;
-    double distance = 0.0;
-    /// The stretches that run against the original curve, in ascending order.
-    std::vector<RyGeInterval> backward;
-    /// The part that only closes the outline of an open curve.
-    std::optional<RyGeInterval> removal;
 };
 
 /// Whether a part of a curve comes nowhere nearer to the original one than the distance, told from up to
