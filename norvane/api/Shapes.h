@@ -29,6 +29,9 @@ namespace Norvane::Ko {
 //   Failed     when the points determine no such surface: too few, all in one plane, or not all numbers.
 // The callback may be null.
 //
+// Every point counts: one stray in a hundred, some radii away, can spoil the result. `PropagateCylinder` and
+// its likes, below, leave strays out.
+//
 // Lengths are in the unit of the points, angles in radians. The angles of an axis are its azimuth a about +Z
 // from +X and its polar angle p from +Z. The part of a turn that the points cover runs about the axis from
 // (-sin a, cos a, 0) towards (cos p cos a, cos p sin a, -sin p).

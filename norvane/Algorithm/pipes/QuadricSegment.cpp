@@ -113,9 +113,9 @@ void AddBeyondGaps(PCDataBase& data, const PrimitiveShapesNS::Cylinder& shape,
             across.lift({shape.radius * std::cos(angle), shape.radius * std::sin(angle)}) +
             height * shape.axis;
         const std::size_t i = data.getNearestPointIndex(Norvane::Ko::ToPoint3d(place));
-        if (!points.isFree(i) || !LiesOn(cylinder, points.pointAt(i), points.normalAt(i), tolerance))
-            return std::nullopt;
-        return i;
+        const bool isThere = points.isFree(i) && points.pointAt(i).distanceTo(place) <= shape.radius &&
+                             LiesOn(cylinder, points.pointAt(i), points.normalAt(i), tolerance);
+        return isThere ? std::optional(i) : std::nullopt;
     };
     for (int k = 1; k <= placesAlong; ++k) {
         const double beyond = (0.5 + widestGap * k / placesAlong) * shape.length;
