@@ -143,9 +143,9 @@ struct OutlineResult {
 
 /// Finds the outline of a building, or of anything else, as seen from above, bushes at its walls included. So
 /// is what the scanner saw out of the windows: cut that off, or the outline follows it with many sides. It
-/// takes some 2,000 points, and sides shorter than 30 times their spacing are inexact; on a floor or ceiling
-/// without walls, the spacing where points are farthest apart. In rare cases the last side ends before it
-/// meets the first one.
+/// takes some 2,000 points of a roof alone, or 5,000 with walls, and sides shorter than 40 times their
+/// spacing are inexact; on a floor or ceiling without walls, the spacing where points are farthest apart. In
+/// rare cases the last side ends before it meets the first one.
 ///
 /// Failed when it has fewer than four straight sides, and for points scattered too far apart; InvalidInput
 /// for an up direction without length. `result` then stays as it was.
@@ -180,8 +180,9 @@ struct HoleInfoResult {
 };
 
 struct ExtractFacadeOption {
-    /// The wall is searched in squares of this size, in multiples of the mean point spacing. Openings are at
-    /// least seven of them wide, high and apart.
+    /// The wall is searched in squares of this size, in multiples of the mean point spacing. Openings are
+    /// sure to be found when they are twelve of them wide, high and apart; of those with less than eight many
+    /// are missing.
     double cellFactor = 4.0;
     /// Has no effect.
     Vector3d normal = {};
@@ -190,7 +191,7 @@ struct ExtractFacadeOption {
 };
 
 /// Finds the windows and doors in the scan of a single wall, but no bands of windows more than 6.5 times as
-/// long as high. Points may lie up to six times as far apart at one end of the wall as at the other. From a
+/// long as high. Points may lie up to 2.5 times as far apart at one end of the wall as at the other. From a
 /// scanner that stood closer to one end, thin them first to about the largest spacing, or gaps between them
 /// count as openings. Failed when there is no straight edge upwards or none along the wall, InvalidInput for
 /// a cell size that is not positive; `result` then stays as it was.

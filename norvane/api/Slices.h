@@ -14,6 +14,7 @@ enum class SliceType {
     Projection = 0,
     /// Each point below the plane is joined with the nearest one above it; the joint's crossing counts. Gives
     /// half as many points, which scatter least: use it for `ProfileReconstruct` where surfaces are inclined.
+    /// Where they aren't, `Projection` shows smaller arcs.
     Intersection = 1,
 };
 
