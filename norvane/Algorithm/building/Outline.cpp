@@ -156,11 +156,12 @@ ErrorCode FindSides(double spacing, double widestGap, double angleTolerance, Out
 }
 
 /// Whether the sides are a closed chain around what the polygon encloses.
-bool GoAround(const std::vector<RyGeSegment2d>& sides, const std::vector<RyGePoint2d>& polygon)
+bool GoAround(const std::vector<RyGeSegment2d>& sides, const std::vector<RyGePoint2d>& polygon,
+              double spacing)
 {
-    constexpr double largestDifference = 0.1;
+    constexpr double largestDifference = 0.1, rounding = 1e-3;
     const double gap = sides.back().endPoint().distanceTo(sides.front().startPoint());
-    if (gap > RyGeDefaultTol.pointTol) return false;
+    if (gap > rounding * spacing) return false;
     std::vector<RyGePoint2d> corners;
     std::ranges::transform(sides, std::back_inserter(corners), &RyGeSegment2d::startPoint);
     const double area = AreaWithin(polygon);
@@ -172,12 +173,13 @@ ErrorCode FindClosedSides(double spacing, double angleTolerance, Outline& outlin
 {
     constexpr double overBushes = 90.0, overMissingPoints = 30.0;
     const ErrorCode code = FindSides(spacing, overBushes, angleTolerance, outline, progress);
-    if (code != ErrorCode::Success || !outline.isPolygonWhole || GoAround(outline.sides, outline.polygon))
+    if (code != ErrorCode::Success || !outline.isPolygonWhole ||
+        GoAround(outline.sides, outline.polygon, spacing))
         return code;
     // Two short sides in line may have passed for one, across the bay between them.
     if (FindSides(spacing, overMissingPoints, angleTolerance, outline, DummyProgress::instance()) ==
             ErrorCode::Success &&
-        GoAround(outline.sides, outline.polygon))
+        GoAround(outline.sides, outline.polygon, spacing))
         return ErrorCode::Success;
     outline.sides.clear();
     for (const auto& side : SidesOfPolygon(outline.polygon, widthOfSide * spacing))
