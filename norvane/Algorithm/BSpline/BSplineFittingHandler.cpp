@@ -120,6 +120,7 @@ bool BSplineFittingHandler::orderPoints(int gridCoefficient)
     constexpr int fewestSteps = 8, widestGap = 100;
     if (gridCoefficient < 1) gridCoefficient = SplineOption{}.gridCoefficient;
     const std::vector<RyGePoint2d> distinct = DistinctPoints(points_);
+    gridCoefficient = std::min(gridCoefficient, static_cast<int>(distinct.size()));
     const int affordable = std::min(static_cast<int>(distinct.size()) / fewestSteps, widestGap);
     return orderByClusters(distinct, gridCoefficient, affordable) ||
            orderAlongGrid(distinct, gridCoefficient, affordable);
