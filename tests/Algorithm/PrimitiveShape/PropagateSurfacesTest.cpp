@@ -66,6 +66,31 @@ TEST(Propagate, NothingOnAWallIsCurved)
     }
 }
 
+TEST(Propagate, HardlyAnythingOnASlopedCeilingIsAPipe)
+{
+    // Right above the scanner, noisy points stand in rings of any slope.
+    constexpr int mostPicks = 20;
+    for (const double slope : {0.2, 0.6}) {
+        SCOPED_TRACE(slope);
+        TripodScan scan(0.005);
+        const RyGeVector3d up = {2.0 * std::cos(slope), 0, 2.0 * std::sin(slope)};
+        scan.addRectangle(RyGePoint3d{0, -1, 1.6} - 0.5 * up, up, {0, 2, 0});
+        scan.takeFrom({0.1, 0, 0}, 0.009);
+        const std::vector<Point3d> points = scan.hostPoints();
+        ASSERT_LE(points.size(), 100000u);
+        TestData data(points);
+        int picks = 0, wrong = 0;
+        for (std::size_t i = 0; i < points.size() && picks < mostPicks; i += 97) {
+            if (std::hypot(points[i].x - 0.1, points[i].y) > 0.2) continue;
+            ++picks;
+            Cylinder cylinder;
+            wrong += PropagateCylinder(data.handle, points[i], {}, cylinder, nullptr) == ErrorCode::Success;
+        }
+        EXPECT_EQ(picks, mostPicks);
+        EXPECT_LE(wrong, 3);
+    }
+}
+
 TEST(Propagate, WhereWallsMeetIsNoPipe)
 {
     TripodScan scan(0.001);
