@@ -71,7 +71,8 @@ struct FloorPlanResult {
 };
 
 /// Makes a floor plan of the scan of a building. Walls go on above doors that have a lintel, and so they do
-/// in the plan. To find doors, call `DetectPlanes`, and `ExtractFacade` with the points of each wall.
+/// in the plan. To find doors, call `DetectPlanes`, and `ExtractFacade` with the points of each wall. Roofs
+/// steeper than some 37 degrees pass for walls, seen from inside an attic: cut them off.
 ///
 /// Failed when there is no floor, and when the building is too low: less than some 50 times the point
 /// spacing, or, for large scans, a twentieth of its width. The scan of a wide hall is best cut into parts.
