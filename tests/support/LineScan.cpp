@@ -23,14 +23,14 @@ LineScan::LineScan(double ratio, double noise)
         {{0, 0, height}, {0, 0, -1}, {1, 0, 0}, height},
     };
     std::mt19937 random(1);
-    std::normal_distribution<double> deviation(0.0, noise);
+    std::normal_distribution<double> deviation;
     std::uniform_real_distribution<double> start(0.0, step);
     std::vector<std::pair<Point3d, Vector3d>> scan;
     for (int line = 0; line < lineCount; ++line) {
         const double first = start(random);
         for (const auto& [corner, along, normal, length] : faces) {
             for (double t = first; t < length; t += step) {
-                const double off = deviation(random);
+                const double off = noise * deviation(random);
                 scan.push_back({{corner.x + t * along.x + off * normal.x, line * ratio * step,
                                  corner.z + t * along.z + off * normal.z},
                                 normal});
