@@ -86,6 +86,11 @@ ArcPrimitive* ProfileJoiner::arcOf(PieceEnd end) const
     return dynamic_cast<ArcPrimitive*>(curves_[PieceOf(end)].get());
 }
 
+bool ProfileJoiner::isParallel(const RyGeVector2d& a, const RyGeVector2d& b) const
+{
+    return std::acos(std::min(std::abs(a.dotProduct(b)), 1.0)) < minAngle_;
+}
+
 void ProfileJoiner::moveEnd(PieceEnd end, const RyGePoint2d& p)
 {
     PrimitiveCurve& curve = *curves_[PieceOf(end)];
@@ -103,8 +108,7 @@ bool ProfileJoiner::join(PieceEnd exit, PieceEnd entry, std::vector<PieceEnd>& s
 {
     const LinePrimitive *i = lineOf(exit), *j = lineOf(entry);
     if (i != nullptr && j != nullptr) {
-        const double cosine = std::abs(i->Direction().dotProduct(j->Direction()));
-        if (std::acos(std::min(cosine, 1.0)) < minAngle_) {
+        if (isParallel(i->Direction(), j->Direction())) {
             joinParallelLines(exit, entry, sequence);
         } else {
             const std::optional<RyGePoint2d> corner =
@@ -146,7 +150,12 @@ void ProfileJoiner::joinParallelLines(PieceEnd exit, PieceEnd entry, std::vector
 
     const RyGePoint2d origin = pointOf(OtherEnd(exit)), far = pointOf(OtherEnd(entry));
     const bool runsBack = (far - to).dotProduct(from - origin) < 0.0;
-    if (to.distanceTo(foot) > joinDistance_ || runsBack) {
+    RyGeVector2d u = foot + 0.5 * (to - foot) - origin;
+    const double meeting = u.length();
+    u.normalizeInPlace();
+    // A short line beside a long one must not turn it away from its points.
+    const bool turns = !isParallel(u, j.Direction());
+    if (to.distanceTo(foot) > joinDistance_ || runsBack || turns) {
         // A step, or the end of a thin wall: both lines end at a connector across them, halfway between their
         // ends.
         const RyGePoint2d middle = foot + 0.5 * (from - foot);
@@ -161,10 +170,7 @@ void ProfileJoiner::joinParallelLines(PieceEnd exit, PieceEnd entry, std::vector
         return;
     }
     // One line through both, on which they meet.
-    const RyGeVector2d toMeeting = foot + 0.5 * (to - foot) - origin;
-    RyGeVector2d u = toMeeting;
-    u.normalizeInPlace();
-    const double meeting = toMeeting.dotProduct(u), end = (far - origin).dotProduct(u);
+    const double end = (far - origin).dotProduct(u);
     i = exit % 2 == 0 ? LinePrimitive(origin, u, meeting, 0.0) : LinePrimitive(origin, u, 0.0, meeting);
     if (std::ranges::find(sequence, OtherEnd(entry)) != sequence.end()) {
         // This closes the chain: the far end is its first corner and stays there.

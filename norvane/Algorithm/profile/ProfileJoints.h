@@ -41,6 +41,8 @@ private:
 
     void connect(const RyGePoint2d& from, const RyGePoint2d& to, std::vector<PieceEnd>& sequence);
     const RyGePoint2d& pointOf(PieceEnd end) const { return PointOfEnd(curves_, end); }
+    /// For unit directions.
+    bool isParallel(const RyGeVector2d& a, const RyGeVector2d& b) const;
     void moveEnd(PieceEnd end, const RyGePoint2d& p);
     LinePrimitive* lineOf(PieceEnd end) const;
     ArcPrimitive* arcOf(PieceEnd end) const;

@@ -120,6 +120,15 @@ TEST(ProfileRegularizer, NearlyParallelLinesBecomeOne)
     EXPECT_NEAR(a.x * b.y - a.y * b.x, 0.0, 1e-12);
 }
 
+TEST(ProfileRegularizer, LongLinesStayInPlaceBesideShortOnes)
+{
+    // What is left of a wall beside the back of a sofa.
+    CurveList curves = List(Line({0, 0}, {0.2, 0}), Line({0.25, 0.09}, {2.25, 0.09}));
+    EXPECT_LE(GapAfterJoining(curves), 1e-9);
+    EXPECT_NEAR(curves[1]->StartPoint().y, 0.09, 1e-9);
+    EXPECT_NEAR(curves[1]->EndPoint().y, 0.09, 1e-9);
+}
+
 TEST(ProfileRegularizer, ParallelLinesInAnyDirection)
 {
     // The product of equal unit directions may round above 1.
