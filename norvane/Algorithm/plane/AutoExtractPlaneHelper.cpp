@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "norvane/Algorithm/plane/CellSamples.h"
@@ -73,6 +74,20 @@ PlaneInfo ToPlaneInfo(const TangentPlane& plane, std::vector<RyGePoint3d>&& poin
     info.normal = plane.GetNormal();
     info.points = std::move(points);
     return info;
+}
+
+/// Whether points beside a plane lie on another surface along it, as the other face of a thin wall does: in a
+/// layer of their own, with nothing between. `onPlane` is how far points of a plane may lie from it.
+bool IsLayerBeside(const TangentPlane& plane, const std::vector<RyGePoint3d>& points, double onPlane)
+{
+    constexpr double gap = 1.25;  // a surface that bends away has points just beyond the plane
+    double low = std::numeric_limits<double>::max(), high = -low;
+    for (const RyGePoint3d& p : points) {
+        const double distance = plane.SignDistance(p);
+        low = std::min(low, distance);
+        high = std::max(high, distance);
+    }
+    return high - low <= onPlane && std::max(low, -high) >= gap * onPlane;
 }
 
 }  // namespace
@@ -214,10 +229,12 @@ ErrorCode AutoExtractPlaneHelper::extend(PCSpace& grid, int i, int j, int k, Gro
     return ErrorCode::Success;
 }
 
-/// True when the cell belongs to the plane, but for a twentieth of its points.
+/// True when the cell belongs to the plane, but for a twentieth of its points, or for another surface beside.
 bool AutoExtractPlaneHelper::attachPoints(PCGrid& cell, Growth& growth) const
 {
     constexpr double wholeCell = 0.95;
+    // Less is where a slanted plane cuts through edges, as of stairs.
+    constexpr double partOfCell = 0.25;
     constexpr std::size_t refitShare = 20;
     const std::size_t count = cell.GetPts().size();
     if (growth.points.empty() || count < 2) return false;
@@ -229,7 +246,8 @@ bool AutoExtractPlaneHelper::attachPoints(PCGrid& cell, Growth& growth) const
     }
     const bool isWhole = takenCount >= static_cast<std::size_t>(wholeCell * static_cast<double>(count));
     cell.SetFlag(isWhole ? taken : takenCount == 0 ? notFlat : partlyTaken);
-    return isWhole;
+    return isWhole || (static_cast<double>(takenCount) > partOfCell * static_cast<double>(count) &&
+                       IsLayerBeside(growth.plane, cell.GetPts(), onPlane_));
 }
 
 std::size_t AutoExtractPlaneHelper::takePoints(PCGrid& cell, Growth& growth) const

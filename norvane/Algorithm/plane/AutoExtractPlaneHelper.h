@@ -13,7 +13,7 @@ namespace Norvane::Ko {
 class Progress;
 
 /// Finds planes by growing them over a grid, beginning in cells that are flat as a whole. A plane grows on
-/// only through cells that belong to it altogether.
+/// only through cells that belong to it altogether, or that it shares with another surface along it.
 class NORVANE_API AutoExtractPlaneHelper {
 public:
     /// How far points may be off their plane, as a root mean square, to count as flat. 0 at first: none are.

@@ -159,6 +159,23 @@ TEST(ExtractPlanes, PartsOfAVaultAreNoPlanes)
     EXPECT_GE(result.planes[0].points.size(), std::ranges::count(scan.labels(), floor));
 }
 
+TEST(ExtractPlanes, BothFacesOfAThinWallComeWhole)
+{
+    // Cells of the search hold points of both.
+    TripodScan scan(0.002);
+    scan.addBox({0, 0, 0}, {4.5, 7, 2.6});
+    scan.addBox({4.65, 0, 0}, {8, 7, 2.6});
+    scan.takeFrom({2, 1.6, 1.6}, 0.02);
+    scan.takeFrom({6.1, 5.2, 1.6}, 0.02);
+    TestData data(scan.hostPoints());
+    AutoPlaneOption option = defaultAutoPlaneOption();
+    option.computeBoundary = false;
+    PlaneResult result;
+    ASSERT_EQ(AutoExtractPlane(data.handle, option, result, nullptr), ErrorCode::Success);
+    // Floors, ceilings and two walls of one room go on in the other.
+    EXPECT_EQ(result.planes.size(), 8U);
+}
+
 TEST(ExtractPlanes, FacesOfAHouseInACoarseScan)
 {
     const House house(0.08, 2, 3);
