@@ -194,8 +194,9 @@ struct ExtractFacadeOption {
 /// Finds the windows and doors in the scan of a single wall, but no bands of windows more than 6.5 times as
 /// long as high. Points may lie up to 2.5 times as far apart at one end of the wall as at the other. From a
 /// scanner that stood closer to one end, thin them first to about the largest spacing, or gaps between them
-/// count as openings. Failed when there is no straight edge upwards or none along the wall, InvalidInput for
-/// a cell size that is not positive; `result` then stays as it was.
+/// count as openings. What furniture hides of the wall may count as one, too, or widen a door beside it.
+/// Failed when there is no straight edge upwards or none along the wall, InvalidInput for a cell size that is
+/// not positive; `result` then stays as it was.
 NORVANE_API ErrorCode ExtractFacade(PCDataHandle& handle, const ExtractFacadeOption& option,
                                     HoleInfoResult& result, IProgressCallback* callback);
 

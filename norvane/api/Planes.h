@@ -166,8 +166,8 @@ NORVANE_API ErrorCode EstimatePrincipalAxis(PCDataHandle& data, PrincipalAxisRes
 
 /// Finds all planes of a scan, as `DetectPlanes` does, but only those that fill their surroundings: what
 /// looks flat in parts of a bent surface is left out. With `computeBoundary` also the rims, the edges in
-/// which planes meet and the corners of both. Appends to the result; Success also when there is no plane.
-/// InvalidInput for fewer than 10 points.
+/// which planes meet and the corners of both; the planes then come in no order of size. Appends to the
+/// result; Success also when there is no plane. InvalidInput for fewer than 10 points.
 ///
 /// Reads `distanceFactor`, `filterSmallPlanes`, `minPlaneSizePercent` (0.1 when above 100) and the fields
 /// that tell how planes are bounded and whether they get their points; not the other distances, nor
