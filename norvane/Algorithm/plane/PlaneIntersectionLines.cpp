@@ -68,6 +68,9 @@ public:
 
     void appendEdgesBetween(std::size_t i, std::size_t j, std::vector<LineInterval>& edges) const
     {
+        // Pieces of one wall don't meet: noise alone tells where they would cross.
+        constexpr double sineOfHalfDegree = 0.0087;
+        if (planes_[i].normal.crossProduct(planes_[j].normal).length() < sineOfHalfDegree) return;
         RyGeImpLinearEnt3d line;
         if (!boxes_[i].touches(surroundings_[j]) || !boxes_[j].touches(surroundings_[i]) ||
             !IntersectPlanes({planes_[i].centre, planes_[i].normal}, {planes_[j].centre, planes_[j].normal},

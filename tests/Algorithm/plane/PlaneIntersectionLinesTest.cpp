@@ -56,6 +56,17 @@ TEST(PlaneIntersectionLines, EdgesOfACubeMeetInItsCorners)
     }
 }
 
+TEST(PlaneIntersectionLines, PiecesOfOneWallHaveNoEdge)
+{
+    // As noise tilts them: by a fifth of a degree.
+    Scene scene(0.03);
+    scene.addRectangle({0, 0, 0}, {3, 0, 0}, {0, 0, 2.5});
+    scene.addRectangle({3, 0, 0}, {3, 0.01, 0}, {0, 0, 2.5});
+    std::vector<LineInterval> edges;
+    EXPECT_EQ(FindEdges(PlanesOf(scene), edges), ErrorCode::Failed);
+    EXPECT_TRUE(edges.empty());
+}
+
 TEST(PlaneIntersectionLines, EdgesAreInterruptedWhereOnePlaneIs)
 {
     // A wall with a wide door stands across the middle of a floor.
