@@ -12,6 +12,7 @@
 #include "norvane/core/fitting/PlaneSums.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/grids/PCXYZSpace.h"
+#include "norvane/core/neighbours/ScanLines.h"
 #include "norvane/core/numeric/RandomDraws.h"
 #include "norvane/core/progress/Progress.h"
 
@@ -81,6 +82,8 @@ public:
 
 private:
     void buildGrid();
+    double wayToNextLine();
+    std::vector<RyGePoint3d> pointsAt(const std::vector<int>& indices) const;
     bool hasRoomForSeed(const PCIndexGrid& cell) const
     {
         constexpr std::size_t fewestPoints = 10;
@@ -102,6 +105,8 @@ private:
     double cosine_;
     std::size_t minVoxelPoints_;
     PCXYZSpace grid_;
+    /// Whether the scanner has set most points in lines that lie far apart.
+    bool inLines_ = false;
 };
 
 PlaneGrower::PlaneGrower(PCDataBase& data, const AutoPlaneOption& option, bool useNormals)
@@ -129,6 +134,49 @@ void PlaneGrower::buildGrid()
     // The thinnest side of a flat cloud makes for cells with hardly a point.
     while (holdTooFew())
         grid_.WidenCells(data_, 2.0);
+
+    // Points of a single line tell no plane.
+    constexpr double linesPerCell = 2.0;
+    const double way = wayToNextLine();
+    inLines_ = way > 0.0;
+    const double factor = linesPerCell * way / grid_.GetCellDimension();
+    if (factor > 1.0) grid_.WidenCells(data_, factor);
+}
+
+/// How far apart the lines lie in which the scanner has set most points, where they are far apart; 0 for
+/// other scans.
+double PlaneGrower::wayToNextLine()
+{
+    constexpr std::size_t samples = 200;
+    std::vector<double> ways;
+    for (const std::uint32_t draw : FirstDraws<samples>()) {
+        const std::size_t index = draw % data_.size();
+        PCXYZSpace::Place place;
+        const PCIndexGrid* cell = grid_.GetGrid(points_[index], place.i, place.j, place.k);
+        if (cell == nullptr) continue;
+        std::vector<int> indices = cell->GetPtIndices();
+        const auto start = std::ranges::find(indices, static_cast<int>(index)) - indices.begin();
+        grid_.ForEachNeighbour(place, [&](const PCXYZSpace::Place&, const PCIndexGrid& next) {
+            indices.insert(indices.end(), next.GetPtIndices().begin(), next.GetPtIndices().end());
+        });
+        const std::vector<std::size_t> near =
+            NearestAcrossLines(static_cast<std::size_t>(start), pointsAt(indices));
+        if (near.size() <= neighboursInLine) continue;
+        const int onNextLine = indices[near[neighboursInLine]];
+        ways.push_back((points_[static_cast<std::size_t>(onNextLine)] - points_[index]).length());
+    }
+    if (2 * ways.size() < samples) return 0.0;
+    const auto wide = ways.begin() + static_cast<std::ptrdiff_t>(ways.size() * 9 / 10);
+    std::ranges::nth_element(ways, wide);
+    return *wide;
+}
+
+std::vector<RyGePoint3d> PlaneGrower::pointsAt(const std::vector<int>& indices) const
+{
+    std::vector<RyGePoint3d> points;
+    for (int i : indices)
+        points.push_back(points_[static_cast<std::size_t>(i)]);
+    return points;
 }
 
 bool PlaneGrower::widenCells(double wanted)
@@ -190,17 +238,16 @@ std::vector<std::size_t> PlaneGrower::pointsOfSeed(const std::vector<int>& indic
 {
     constexpr std::size_t mostTrials = 20, sampleSize = 10;
     const std::size_t count = indices.size();
-    std::vector<RyGePoint3d> points;
-    for (int i : indices)
-        points.push_back(points_[static_cast<std::size_t>(i)]);
-
+    const std::vector<RyGePoint3d> points = pointsAt(indices);
     std::vector<std::size_t> inliers, best;
     std::vector<bool> tried(count, false);
     for (std::uint32_t draw : FirstDraws<mostTrials>()) {
         const std::size_t start = draw % count;
         if (tried[start]) continue;
         tried[start] = true;
-        const std::vector<std::size_t> sample = NearestTo(start, points, sampleSize);
+        const std::vector<std::size_t> sample =
+            inLines_ ? NearestAcrossLines(start, points) : NearestTo(start, points, sampleSize);
+        if (sample.empty()) continue;
         PlaneSums sums;
         for (std::size_t position : sample)
             sums.add(points[position]);

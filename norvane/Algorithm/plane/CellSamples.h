@@ -12,4 +12,9 @@ namespace Norvane::Ko::detail {
 std::vector<std::size_t> NearestTo(std::size_t start, const std::vector<RyGePoint3d>& points,
                                    std::size_t count);
 
+/// The ten points nearest to the one at `start`. Where these lie in a single line of the scanner they
+/// determine no plane: then up to ten on the lines next to it follow, the nearest first, or there are none at
+/// all without such a line.
+std::vector<std::size_t> NearestAcrossLines(std::size_t start, const std::vector<RyGePoint3d>& points);
+
 }  // namespace Norvane::Ko::detail

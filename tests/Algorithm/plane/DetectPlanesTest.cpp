@@ -11,6 +11,7 @@
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/progress/Progress.h"
 #include "tests/support/House.h"
+#include "tests/support/LineScan.h"
 #include "tests/support/TestData.h"
 #include "tests/support/TripodScan.h"
 
@@ -140,6 +141,26 @@ TEST(DetectPlanes, FlatClouds)
             ASSERT_EQ(DetectPlanes(data.handle, AllPlanes(), result, edges, nullptr), ErrorCode::Success);
             ASSERT_EQ(result.planes.size(), 1u);
             EXPECT_GE(result.planes[0].points.size(), scene.size() * 99 / 100);
+        }
+    }
+}
+
+TEST(DetectPlanes, LinesFarApart)
+{
+    for (const double ratio : {10.0, 15.0, 25.0}) {
+        for (const double noise : {0.0005, 0.004}) {
+            SCOPED_TRACE(testing::Message() << "ratio " << ratio << ", noise " << noise);
+            TestData data(LineScan(ratio, noise).points);
+            PlaneDetectOption option = AllPlanes();
+            option.filterSmallPlanes = false;
+            PlaneResult result;
+            std::vector<PlaneEdge> edges;
+            ASSERT_EQ(DetectPlanes(data.handle, option, result, edges, nullptr), ErrorCode::Success);
+            ASSERT_EQ(result.planes.size(), 4u);
+            const RyGeVector3d x = {2, 0, 0}, y = {0, 1, 0}, z = {0, 0, 1.5};
+            for (const Wall& face :
+                 {Wall{{0, 0, 0}, x, y}, {{0, 0, 1.5}, x, y}, {{0, 0, 0}, y, z}, {{2, 0, 0}, y, z}})
+                EXPECT_EQ(Matches(face, result.planes).size(), 1u);
         }
     }
 }
