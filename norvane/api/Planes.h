@@ -133,7 +133,7 @@ struct PlaneEdge {};
 
 /// Finds all planes of a scan and appends them to the result, the largest first. The same data gives the same
 /// planes. Noise of more than half the distance that the option allows splits planes: allow three deviations.
-/// Points of a line or of a single place make no plane, but a dense clump of points may still look like one.
+/// Points of a line or of a single place make no plane, but clutter and dense clumps may still look like one.
 /// Lines of the scanner may lie up to 40 times as far apart as the points in them.
 /// Failed when there is none, InvalidInput for fewer than 4 points, Cancelled when the callback asked to
 /// stop; nothing is appended then. `edges` stays as it is.

@@ -97,6 +97,11 @@ private:
         return !useNormals_ || std::abs(ToRyGeVector3d(data_.normalAt(i)).dotProduct(normal)) >= cosine_;
     }
     bool addPoints(PCIndexGrid& cell, GrowingPlane& plane) const;
+    /// Normals keep a plane from that, and the neighbours of a point in a line of the scanner tell nothing.
+    bool cutsSurfaces(const GrowingPlane& plane) const
+    {
+        return !useNormals_ && !inLines_ && CutSurfaces(plane.points);
+    }
 
     PCDataBase& data_;
     PointAccess points_;
@@ -206,7 +211,7 @@ ErrorCode PlaneGrower::findPlanes(double minSize, std::vector<PlaneInfo>& planes
             if (cell.IsFlag(taken | partlyTaken) || !findSeed(cell, plane)) continue;
             if (grow(place, plane, progress) == ErrorCode::Cancelled) return ErrorCode::Cancelled;
             if (static_cast<double>(plane.points.size()) > minSize && DeterminePlane(plane.points) &&
-                !plane.isSlice())
+                !plane.isSlice() && !cutsSurfaces(plane))
                 planes.push_back(ToPlaneInfo(std::move(plane)));
         }
     }

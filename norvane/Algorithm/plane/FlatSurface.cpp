@@ -92,13 +92,21 @@ std::vector<RyGePoint3d> MiddlePieceOf(std::vector<RyGePoint3d> points, std::siz
     return points;
 }
 
-/// Whether the normals around the points gather at that of the plane. Those of a bent surface spread evenly:
-/// then twice as many lie between one and three times an angle from it as within that angle; on a flat one
-/// it is less than half as many. Where noise hides the surface, nothing speaks against the plane.
-bool NormalsGather(const std::vector<RyGePoint3d>& all)
+/// Small patches of a plane's points, counted by the angle between their normals and that of the plane.
+struct PatchCounts {
+    static constexpr std::size_t samples = 500;
+    /// Up to 10 degrees, and up to 30.
+    std::size_t along = 0, tilted = 0;
+    /// More than that, for certain.
+    std::size_t steep = 0;
+    /// Those whose normals tell little, whatever their angle.
+    std::size_t rough = 0;
+};
+
+PatchCounts CountPatches(const std::vector<RyGePoint3d>& all)
 {
     // Neighbours among so many points are still near.
-    constexpr std::size_t mostPoints = 20000, samples = 500, neighbours = 20;
+    constexpr std::size_t mostPoints = 20000, neighbours = 20;
     // Thickness of a patch to its width, from which on its normal tells little.
     constexpr double roughest = 0.33;
     // Width to length of one that lies in a single line of the scanner, and has no normal at all.
@@ -109,20 +117,31 @@ bool NormalsGather(const std::vector<RyGePoint3d>& all)
     const KNNProducer index(&points);
     std::vector<Neighbour> found;
     std::vector<RyGePoint3d> patch;
-    std::size_t along = 0, tilted = 0, rough = 0;
-    for (const std::uint32_t draw : FirstDraws<samples>()) {
+    PatchCounts counts;
+    for (const std::uint32_t draw : FirstDraws<PatchCounts::samples>()) {
         index.findNearest(points[draw % points.size()], neighbours + 1, found);
         patch.clear();
         for (const Neighbour& neighbour : found)
             patch.push_back(points[neighbour.index]);
         const Spread around(patch);
         const double cosine = std::abs(around.directions[2].dotProduct(normal));
-        rough += around.deviations[2] > roughest * around.deviations[1] ||
-                 around.deviations[1] < narrowest * around.deviations[0];
-        along += cosine >= near;
-        tilted += cosine < near && cosine >= far;
+        const bool isRough = around.deviations[2] > roughest * around.deviations[1] ||
+                             around.deviations[1] < narrowest * around.deviations[0];
+        counts.rough += isRough;
+        counts.along += cosine >= near;
+        counts.tilted += cosine < near && cosine >= far;
+        counts.steep += cosine < far && !isRough;
     }
-    return along > 2 * tilted || 2 * rough > samples;
+    return counts;
+}
+
+/// Whether the normals around the points gather at that of the plane. Those of a bent surface spread evenly:
+/// then twice as many lie between one and three times an angle from it as within that angle; on a flat one
+/// it is less than half as many. Where noise hides the surface, nothing speaks against the plane.
+bool NormalsGather(const std::vector<RyGePoint3d>& points)
+{
+    const PatchCounts patches = CountPatches(points);
+    return patches.along > 2 * patches.tilted || 2 * patches.rough > PatchCounts::samples;
 }
 
 /// Points of a plane as seen along the first or second direction in which they spread; the second coordinate
@@ -262,6 +281,18 @@ bool IsFlatSurface(const std::vector<RyGePoint3d>& points, const std::vector<RyG
 bool DeterminePlane(const std::vector<RyGePoint3d>& points)
 {
     return !points.empty() && HasWidth(Spread(points));
+}
+
+bool CutSurfaces(const std::vector<RyGePoint3d>& points)
+{
+    // Noise leaves fewer patches that tell a normal. Shelves stand across the wall behind them, but half of
+    // the patches lie along that.
+    constexpr double leastShare = 0.4;
+    constexpr std::size_t clearly = 3;
+    if (points.empty()) return false;
+    const PatchCounts patches = CountPatches(points);
+    return static_cast<double>(patches.steep) > leastShare * PatchCounts::samples &&
+           patches.steep > clearly * patches.along;
 }
 
 bool LieAlongLine(const std::vector<RyGePoint3d>& points)

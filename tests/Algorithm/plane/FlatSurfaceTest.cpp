@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <vector>
+
 #include "tests/support/Scenes.h"
 
 namespace Norvane::Ko::detail {
@@ -22,6 +25,33 @@ TEST(FlatSurface, LieAlongLine)
     wall.addClutter(100, {0, 0, 0}, {6, 0.06, 3});
     EXPECT_FALSE(LieAlongLine(wall.points()));
     EXPECT_FALSE(LieAlongLine({}));
+}
+
+TEST(FlatSurface, CutSurfaces)
+{
+    Scene room(0.02, 0.002);
+    room.addBox({0, 0, 0}, {6, 4, 3});
+    const auto near = [&](const RyGePoint3d& centre, const RyGeVector3d& normal) {
+        std::vector<RyGePoint3d> points = room.points();
+        std::erase_if(points, [&](const RyGePoint3d& p) {
+            return std::abs(normal.normalized().dotProduct(p - centre)) > 0.05;
+        });
+        return points;
+    };
+    EXPECT_TRUE(CutSurfaces(near({3, 2, 1.5}, {1, 2, 2})));
+    EXPECT_TRUE(CutSurfaces(near({3, 2, 1.5}, {0, 0, 1})));
+    EXPECT_FALSE(CutSurfaces(near({0, 0, 0}, {0, 0, 1})));
+    EXPECT_FALSE(CutSurfaces({}));
+
+    Scene rough(0.01, 0.03);
+    rough.addRectangle({0, 0, 0}, {3, 0, 0}, {0, 0, 2});
+    EXPECT_FALSE(CutSurfaces(rough.points()));
+
+    Scene shelves(0.01, 0.001);
+    shelves.addRectangle({0, 0, 0}, {2, 0, 0}, {0, 0, 2});
+    for (int board = 0; board < 20; ++board)
+        shelves.addRectangle({0, 0, 0.1 * board}, {2, 0, 0}, {0, 0.05, 0});
+    EXPECT_FALSE(CutSurfaces(shelves.points()));
 }
 
 }  // namespace
