@@ -83,6 +83,7 @@ public:
 private:
     void buildGrid();
     double wayToNextLine();
+    std::vector<int> pointsAround(const RyGePoint3d& p);
     std::vector<RyGePoint3d> pointsAt(const std::vector<int>& indices) const;
     bool hasRoomForSeed(const PCIndexGrid& cell) const
     {
@@ -156,16 +157,11 @@ double PlaneGrower::wayToNextLine()
     std::vector<double> ways;
     for (const std::uint32_t draw : FirstDraws<samples>()) {
         const std::size_t index = draw % data_.size();
-        PCXYZSpace::Place place;
-        const PCIndexGrid* cell = grid_.GetGrid(points_[index], place.i, place.j, place.k);
-        if (cell == nullptr) continue;
-        std::vector<int> indices = cell->GetPtIndices();
-        const auto start = std::ranges::find(indices, static_cast<int>(index)) - indices.begin();
-        grid_.ForEachNeighbour(place, [&](const PCXYZSpace::Place&, const PCIndexGrid& next) {
-            indices.insert(indices.end(), next.GetPtIndices().begin(), next.GetPtIndices().end());
-        });
+        const std::vector<int> indices = pointsAround(points_[index]);
+        const auto start = std::ranges::find(indices, static_cast<int>(index));
+        if (start == indices.end()) continue;
         const std::vector<std::size_t> near =
-            NearestAcrossLines(static_cast<std::size_t>(start), pointsAt(indices));
+            NearestAcrossLines(static_cast<std::size_t>(start - indices.begin()), pointsAt(indices));
         if (near.size() <= neighboursInLine) continue;
         const int onNextLine = indices[near[neighboursInLine]];
         ways.push_back((points_[static_cast<std::size_t>(onNextLine)] - points_[index]).length());
@@ -174,6 +170,26 @@ double PlaneGrower::wayToNextLine()
     const auto wide = ways.begin() + static_cast<std::ptrdiff_t>(ways.size() * 9 / 10);
     std::ranges::nth_element(ways, wide);
     return *wide;
+}
+
+/// The points in the cell of `p` and in those around it; none where they crowd, and lines are close.
+std::vector<int> PlaneGrower::pointsAround(const RyGePoint3d& p)
+{
+    constexpr std::size_t mostPerCell = 300;  // ten times as many as usual
+    std::vector<int> indices;
+    bool isCrowded = false;
+    const auto add = [&](const PCXYZSpace::Place&, const PCIndexGrid& cell) {
+        const std::vector<int>& more = cell.GetPtIndices();
+        isCrowded = isCrowded || more.size() > mostPerCell;
+        if (!isCrowded) indices.insert(indices.end(), more.begin(), more.end());
+    };
+    PCXYZSpace::Place place;
+    const PCIndexGrid* cell = grid_.GetGrid(p, place.i, place.j, place.k);
+    if (cell == nullptr) return {};
+    add(place, *cell);
+    grid_.ForEachNeighbour(place, add);
+    if (isCrowded) indices.clear();
+    return indices;
 }
 
 std::vector<RyGePoint3d> PlaneGrower::pointsAt(const std::vector<int>& indices) const
