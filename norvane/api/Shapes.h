@@ -235,6 +235,11 @@ struct PrimitiveExtractOptions {
 // was: when there is no such surface, when it stays smaller than `minSupport`, and when the callback asked to
 // stop. A pick near the edge of a surface needs a small `minSupport`: the search starts from as many points
 // around it.
+//
+// `Failed` also where another kind of curved surface clearly fits better, so that a host can ask for each
+// kind to learn what is there. Two kinds may answer where both are about right: a cylinder as well as the
+// cone of a mast that narrows by up to 5 degrees, and as well as the torus of a bend. A patch of a wide
+// tunnel also counts as a plane.
 
 /// Leaves the points of the result empty.
 NORVANE_API ErrorCode PropagateCylinder(PCDataHandle& data, Point3d seed, const QuadricOption& option,

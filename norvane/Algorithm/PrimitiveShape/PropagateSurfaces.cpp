@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 #include <vector>
 
 #include "norvane/Algorithm/PrimitiveShape/ConePrimitive.h"
@@ -26,16 +28,63 @@ bool HoldsPick(PCDataBase& data, const Point3d& pick, const SurfaceRegion& regio
     return !nearest.empty() && std::ranges::find(region.indices, nearest.front()) != region.indices.end();
 }
 
-/// False for a wall that fits a curved surface, as any wall does when that is huge, and for the edge of two
-/// walls, which fits a thin one.
+/// Patches of anything round fit balls.
+bool IsBall(const SpherePrimitive& sphere, const SurfaceRegion& region)
+{
+    CylinderPrimitive cylinder;
+    ConePrimitive cone;
+    TorusPrimitive torus;
+    return !FitsBetter(cylinder, sphere, region) && !FitsBetter(cone, sphere, region) &&
+           !FitsBetter(torus, sphere, region);
+}
+
+/// Masts and chimneys, which narrow a little, are cylinders as well as cones, and pipes that sag are no
+/// rings.
+bool IsPipe(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
+{
+    constexpr double widestOfMasts = 5.0 * std::numbers::pi / 180.0;
+    SpherePrimitive sphere;
+    ConePrimitive cone;
+    return !IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, region) &&
+           !FitsBetter(sphere, cylinder, region) &&
+           !(FitsBetter(cone, cylinder, region) && cone.shape.halfAngle > widestOfMasts);
+}
+
+/// A cone that hardly narrows is a pipe: by less than its points are off, or than any mast does.
+bool IsCone(const ConePrimitive& cone, const SurfaceRegion& region)
+{
+    constexpr double leastOfNoise = 0.5, leastOfRadius = 0.001;
+    const double radius = std::max(cone.shape.topRadius, cone.shape.bottomRadius);
+    const double narrowing = std::abs(cone.shape.topRadius - cone.shape.bottomRadius);
+    const double noise = SumOfDistances(cone, region.points) / static_cast<double>(region.size());
+    SpherePrimitive sphere;
+    TorusPrimitive torus;
+    return narrowing > std::max(leastOfNoise * noise, leastOfRadius * radius) &&
+           !IsEdge(cone, cone.shape.apex, cone.shape.axis, region) && !FitsBetter(sphere, cone, region) &&
+           !FitsBetter(torus, cone, region);
+}
+
+/// A ring that fits hardly better than a cylinder is a pipe.
+bool IsRing(const TorusPrimitive& torus, const SurfaceRegion& region)
+{
+    constexpr double aboutAsWell = 0.98;
+    CylinderPrimitive cylinder;
+    ConePrimitive cone;
+    return !FitsBetter(cylinder, torus, region, aboutAsWell) && !FitsBetter(cone, torus, region);
+}
+
+/// False for a wall that fits a curved surface, as any wall does when that is huge, for the edge of two
+/// walls, which fits a thin one, and for what is clearly a surface of another kind.
 bool IsOfItsKind(const Primitive& surface, const SurfaceRegion& region)
 {
     if (surface.Identifier() == Primitive::planeKind) return true;
     if (!IsClearlyCurved(surface, region)) return false;
+    if (const auto* sphere = dynamic_cast<const SpherePrimitive*>(&surface)) return IsBall(*sphere, region);
     if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface))
-        return !IsEdge(surface, cylinder->shape.axisPoint, cylinder->shape.axis, region);
-    const auto* cone = dynamic_cast<const ConePrimitive*>(&surface);
-    return cone == nullptr || !IsEdge(surface, cone->shape.apex, cone->shape.axis, region);
+        return IsPipe(*cylinder, region);
+    if (const auto* cone = dynamic_cast<const ConePrimitive*>(&surface)) return IsCone(*cone, region);
+    const auto* torus = dynamic_cast<const TorusPrimitive*>(&surface);
+    return torus == nullptr || IsRing(*torus, region);
 }
 
 /// Fits `surface` to what lies on one surface of its kind with the point of the scan nearest to `seed`.

@@ -78,9 +78,6 @@ SurfaceRegion MainPart(const SurfaceRegion& region, const PrimitiveShapesNS::Cyl
     return part;
 }
 
-/// So many times the distances from one surface make another the clearly better one.
-constexpr double clearly = 1.2;
-
 /// Whether the region lies clearly nearer to `surface` than to `other`.
 bool IsClearlyNearer(const Primitive& surface, const Primitive& other, const SurfaceRegion& region)
 {
@@ -308,6 +305,13 @@ bool IsEdge(const Primitive& surface, const RyGePoint3d& onAxis, const RyGeVecto
     return SumOfDistances(surface, excerpt.points) > clearly * distances;
 }
 
+bool FitsBetter(Primitive& other, const Primitive& surface, const SurfaceRegion& region, double times)
+{
+    const SurfaceRegion excerpt = ExcerptOf(region);
+    return FitRegion(other, excerpt) &&
+           SumOfDistances(surface, excerpt.points) > times * SumOfDistances(other, excerpt.points);
+}
+
 bool LiesAround(const CylinderPrimitive& cylinder, const std::vector<RyGePoint3d>& points, double angle)
 {
     const PrimitiveShapesNS::Cylinder& shape = cylinder.shape;
@@ -343,9 +347,8 @@ bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
     ConePrimitive cone;
     TorusPrimitive torus;
     const std::initializer_list<Primitive*> others = {&sphere, &cone, &torus};
-    return std::ranges::none_of(others, [&](Primitive* other) {
-        return FitRegion(*other, excerpt) && IsClearlyNearer(*other, cylinder, excerpt);
-    });
+    return std::ranges::none_of(others,
+                                [&](Primitive* other) { return FitsBetter(*other, cylinder, excerpt); });
 }
 
 std::size_t DrawFrom(std::vector<std::size_t>& list)

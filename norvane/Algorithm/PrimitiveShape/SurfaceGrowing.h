@@ -152,6 +152,13 @@ bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region);
 bool IsEdge(const Primitive& surface, const RyGePoint3d& onAxis, const RyGeVector3d& axis,
             const SurfaceRegion& region);
 
+/// So many times the distances from one surface make another the clearly better one.
+constexpr double clearly = 1.2;
+
+/// Whether the points lie `times` as far from `surface` as from `other`, which is fitted to them for this.
+bool FitsBetter(Primitive& other, const Primitive& surface, const SurfaceRegion& region,
+                double times = clearly);
+
 /// Whether the points lie around more than `angle` radians of the cylinder or of the tube. Flat things, such
 /// as walls, fit huge ones.
 bool LiesAround(const CylinderPrimitive& cylinder, const std::vector<RyGePoint3d>& points, double angle);

@@ -109,6 +109,65 @@ TEST(Propagate, WhereWallsMeetIsNoPipe)
     }
 }
 
+TEST(Propagate, AnswersOnlyTheKindsThatAreThere)
+{
+    constexpr int picksOfEach = 4;
+    Scene scene(0.02, 0.002);
+    struct Case {
+        const char* what;
+        int label;
+        bool isCylinder, isCone, isBall, isRing;
+    };
+    const Case cases[] = {
+        {"pipe", scene.addCylinder({0, 0, 0}, {0, 0, 1.5}, 0.2), true, false, false, false},
+        {"cone", scene.addCone({2, 0, 0}, {0, 0, 0.5}, 0.4, 0.1), false, true, false, false},
+        {"ball", scene.addSphere({4, 0, 0}, 0.3), false, false, true, false},
+        {"pieces of a ring are about cylinders, too", scene.addTorus({6, 0, 0}, {0, 0, 1}, {0.5, 0, 0}, 0.15),
+         true, false, false, true},
+        {"a mast that narrows a little", scene.addCone({8, 0, 0}, {0, 0, 2}, 0.1, 0.08), true, true, false,
+         false},
+    };
+    TestData data(scene.hostPoints());
+    std::mt19937 random(3);
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        for (int picks = 0; picks < picksOfEach;) {
+            const std::size_t point = random() % scene.size();
+            if (scene.labels()[point] != c.label) continue;
+            ++picks;
+            const auto isFound = [&](auto operation, auto result) {
+                return operation(data.handle, data.handle.pointAt(point), {}, result, nullptr) ==
+                       ErrorCode::Success;
+            };
+            EXPECT_EQ(isFound(PropagateCylinder, Cylinder()), c.isCylinder);
+            EXPECT_EQ(isFound(PropagateCone, Cone()), c.isCone);
+            EXPECT_EQ(isFound(PropagateSphere, Sphere()), c.isBall);
+            EXPECT_EQ(isFound(PropagateTorus, Torus()), c.isRing);
+        }
+    }
+}
+
+TEST(Propagate, ATunnelIsNoBall)
+{
+    TripodScan scan(0.003);
+    scan.addCylinder({0, 0, 0}, {20, 0, 0}, 2);
+    scan.takeFrom({6, 0, -0.4}, 0.02);
+    scan.takeFrom({14, 0, -0.4}, 0.02);
+    const std::vector<Point3d> points = scan.hostPoints();
+    ASSERT_LE(points.size(), 100000u);
+    TestData data(points);
+    for (const Point3d& pick : {Point3d{10, 0, 2}, Point3d{5, 1.414, 1.414}, Point3d{15, -1.6, 1.2}}) {
+        SCOPED_TRACE(pick.x);
+        Cylinder tunnel;
+        ASSERT_EQ(PropagateCylinder(data.handle, pick, {}, tunnel, nullptr), ErrorCode::Success);
+        EXPECT_NEAR(tunnel.radius, 2.0, 0.002);
+        Sphere ball;
+        EXPECT_EQ(PropagateSphere(data.handle, pick, {}, ball, nullptr), ErrorCode::Failed);
+        Cone cone;
+        EXPECT_EQ(PropagateCone(data.handle, pick, {}, cone, nullptr), ErrorCode::Failed);
+    }
+}
+
 TEST(Propagate, TellsTheSurface)
 {
     TestData data(TouchingSurfaces(spacing).hostPoints());
