@@ -170,14 +170,20 @@ std::vector<std::unique_ptr<PrimitiveShape>> QuadricSegment::Detect(PCDataBase& 
 std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataBase& data, std::size_t seed,
                                                                          Progress& progress) const
 {
-    constexpr std::size_t sampleSize = 400;
+    constexpr std::size_t usualSample = 400, largestSample = 1600;
     constexpr int mostSampleFailures = 30, mostFailures = 10;
     const std::size_t count = data.size();
     FreePoints points(data);
     PendingSeeds pending(count);
     std::vector<FoundSurface> surfaces;
     SeedRuntimeRandomFromTime();
+    std::size_t sampleSize = usualSample;
+    bool isAtPick = true;
     const auto drawSeed = [&]() -> std::optional<std::size_t> {
+        // Far from the scanner it takes more points to see the pipe that was picked.
+        isAtPick = isAtPick && surfaces.empty() && sampleSize < largestSample;
+        sampleSize = isAtPick ? 2 * sampleSize : usualSample;
+        if (isAtPick) return seed;
         if (surfaces.empty()) return RandomIndex(static_cast<int>(count));
         return pending.draw(points);
     };

@@ -12,6 +12,7 @@
 #include "tests/support/ProgressRecorder.h"
 #include "tests/support/Scenes.h"
 #include "tests/support/TestData.h"
+#include "tests/support/TripodScan.h"
 
 namespace Norvane::Ko {
 namespace {
@@ -222,6 +223,25 @@ TEST(ExtractPipe, WallsAreNoPipesAndLeadToNone)
     EXPECT_EQ(pipe.elements.size(), 3U);
     for (const PipeElement& piece : route.pipe().elements)
         EXPECT_LE(Deviation(piece, pipe), spacing);
+}
+
+TEST(ExtractPipe, FarFromTheScannerItIsStillThePipeThatWasPicked)
+{
+    constexpr double length = 16.0, radiusOfPipe = 0.15;
+    TripodScan scan(0.003);
+    scan.addCylinder({0, 0, 0}, length * x, 4.0);
+    scan.addCylinder({0, 2.5, 0.5}, length * x, radiusOfPipe);
+    scan.takeFrom({2, 0, -0.4}, 0.018);
+    scan.takeFrom({length - 2, 0, -0.4}, 0.018);
+    ASSERT_LE(scan.points().size(), 100000U);
+    TestData data(scan.hostPoints());
+    for (const double place : {2.0, 6.0, 8.0, 10.0}) {
+        SCOPED_TRACE(place);
+        Pipe pipe;
+        ASSERT_EQ(ExtractPipe(data.handle, {place, 2.35, 0.45}, {}, pipe, nullptr), ErrorCode::Success);
+        ASSERT_FALSE(pipe.elements.empty());
+        EXPECT_NEAR(pipe.elements[0].radius, radiusOfPipe, 0.005);
+    }
 }
 
 TEST(ExtractPipe, AppendsUnlessItFails)
