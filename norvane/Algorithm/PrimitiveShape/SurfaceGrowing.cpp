@@ -81,7 +81,7 @@ SurfaceRegion MainPart(const SurfaceRegion& region, const PrimitiveShapesNS::Cyl
 /// Whether the region lies clearly nearer to `surface` than to `other`.
 bool IsClearlyNearer(const Primitive& surface, const Primitive& other, const SurfaceRegion& region)
 {
-    return SumOfDistances(other, region.points) > clearly * SumOfDistances(surface, region.points);
+    return SumOfDistances(other, region.points) > clearlyBetter * SumOfDistances(surface, region.points);
 }
 
 RyGePoint3d MiddleOf(const SurfaceRegion& region)
@@ -302,7 +302,7 @@ bool IsEdge(const Primitive& surface, const RyGePoint3d& onAxis, const RyGeVecto
         if (side.size() < plane.RequiredSamples() || !FitRegion(plane, side)) return false;
         distances += SumOfDistances(plane, side.points);
     }
-    return SumOfDistances(surface, excerpt.points) > clearly * distances;
+    return SumOfDistances(surface, excerpt.points) > clearlyBetter * distances;
 }
 
 bool FitsBetter(Primitive& other, const Primitive& surface, const SurfaceRegion& region, double times)

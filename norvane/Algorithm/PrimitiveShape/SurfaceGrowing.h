@@ -153,11 +153,11 @@ bool IsEdge(const Primitive& surface, const RyGePoint3d& onAxis, const RyGeVecto
             const SurfaceRegion& region);
 
 /// So many times the distances from one surface make another the clearly better one.
-constexpr double clearly = 1.2;
+constexpr double clearlyBetter = 1.2;
 
 /// Whether the points lie `times` as far from `surface` as from `other`, which is fitted to them for this.
 bool FitsBetter(Primitive& other, const Primitive& surface, const SurfaceRegion& region,
-                double times = clearly);
+                double times = clearlyBetter);
 
 /// Whether the points lie around more than `angle` radians of the cylinder or of the tube. Flat things, such
 /// as walls, fit huge ones.
