@@ -26,10 +26,8 @@ PrimitiveSurfaceType ClassifyCurvaturePair(double k1, double k2)
 /// The class of most neighbours of point `i`; of classes with as many, the first.
 PrimitiveSurfaceType ClassifyLocalSurface(PCDataDefault& data, std::size_t i, double radius)
 {
-    std::vector<std::size_t> neighbours;
-    data.getRadiusNeighbours(i, radius, neighbours);
     std::array<std::size_t, 5> counts = {};
-    for (const auto& [larger, smaller] : data.curvaturesOf(neighbours))
+    for (const auto& [larger, smaller] : data.curvaturesAround(i, radius))
         ++counts[static_cast<int>(ClassifyCurvaturePair(larger, smaller))];
     return static_cast<PrimitiveSurfaceType>(std::ranges::max_element(counts) - counts.begin());
 }

@@ -4,12 +4,11 @@
 #include <cmath>
 #include <cstddef>
 #include <iterator>
-#include <numeric>
-#include <tuple>
 #include <utility>
 
-#include "norvane/core/data/PCDataDefault.h"
+#include "norvane/core/data/ScannedSurface.h"
 #include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/grids/CellLists.h"
 #include "norvane/core/operations/PointCloudSmoother.h"
 
 using namespace Norvane::Ko;
@@ -32,70 +31,16 @@ CurvatureClass ClassOfCurvatures(double k1, double k2)
     return gaussian < -threshold ? CurvatureClass::Saddle : CurvatureClass::Edge;
 }
 
-std::vector<CurvatureClass> ClassesOfPoints(const PCDataDefault& surface, double spacing)
+/// Turns the places of regions into the points that these stand for.
+void TakeInPoints(std::vector<detail::Region>& regions, const detail::ScannedSurface& surface)
 {
-    const double unit = 30.0 * spacing;
-    std::vector<CurvatureClass> classes(surface.size());
-    for (std::size_t i = 0; i < classes.size(); ++i)
-        classes[i] = ClassOfCurvatures(unit * surface.maxCurvatureAt(i), unit * surface.minCurvatureAt(i));
-    return classes;
-}
-
-/// The indices of enough points to tell the surfaces from: near a scanner, where thousands crowd together, as
-/// many as elsewhere. `spacing` is the mean one. All where it is 0.
-std::vector<std::size_t> WithoutCrowds(const std::vector<RyGePoint3d>& points, double spacing)
-{
-    // An even surface has a dozen points in such a cell, and an edge twice as many.
-    constexpr std::size_t most = 24;
-    std::vector<std::size_t> kept;
-    if (!(spacing > 0.0)) {
-        kept.resize(points.size());
-        std::iota(kept.begin(), kept.end(), std::size_t{0});
-        return kept;
-    }
-    const double cellSize = 4.0 * spacing;
-    using Cell = std::tuple<double, double, double>;  // whole numbers of any size
-    std::vector<std::pair<Cell, std::size_t>> places;
-    places.reserve(points.size());
-    for (std::size_t i = 0; i < points.size(); ++i) {
-        const RyGeVector3d d = points[i] - points.front();
-        places.push_back(
-            {{std::floor(d.x / cellSize), std::floor(d.y / cellSize), std::floor(d.z / cellSize)}, i});
-    }
-    std::ranges::sort(places);
-    for (std::size_t first = 0, end = 0; first < places.size(); first = end) {
-        while (end < places.size() && places[end].first == places[first].first)
-            ++end;
-        const std::size_t count = end - first, left = std::min(count, most);
-        for (std::size_t k = 0; k < left; ++k)
-            kept.push_back(places[first + k * count / left].second);
-    }
-    std::ranges::sort(kept);
-    return kept;
-}
-
-/// Turns regions of `surface`, which holds the `kept` ones of `points`, into regions of all: each other point
-/// joins the one nearest to it.
-void TakeInOthers(std::vector<detail::Region>& regions, PCDataDefault& surface,
-                  const std::vector<std::size_t>& kept, const std::vector<RyGePoint3d>& points)
-{
-    std::vector<std::size_t> regionOfKept(kept.size());
-    for (std::size_t r = 0; r < regions.size(); ++r) {
-        for (std::size_t& i : regions[r]) {
-            regionOfKept[i] = r;
-            i = kept[i];
-        }
-    }
-    std::vector<std::size_t> nearest;
-    auto next = kept.begin();
-    for (std::size_t i = 0; i < points.size(); ++i) {
-        if (next != kept.end() && *next == i) {
-            ++next;
-        } else {
-            nearest.clear();
-            surface.getKNN(ToPoint3d(points[i]), nearest, true);
-            regions[regionOfKept[nearest.front()]].push_back(i);
-        }
+    const detail::CellLists<std::size_t> points(surface.size(), surface.placeOfPoint(),
+                                                [](std::size_t i) { return i; });
+    for (detail::Region& region : regions) {
+        detail::Region found;
+        for (const std::size_t place : region)
+            std::ranges::copy(points.of(place), std::back_inserter(found));
+        region = std::move(found);
     }
 }
 
@@ -105,7 +50,7 @@ ErrorCode DiffGeoSegmentHandler::GrowRegionsByCurvatureClass(PCDataHandle& handl
                                                              std::vector<detail::Region>& regions,
                                                              Progress& progress)
 {
-    constexpr double curvatureRadius = 20.0, connectionRadius = 3.0;  // in spacings
+    constexpr double connectionRadius = 3.0, curvatureUnit = 30.0;  // in spacings
     Progress smoothing, fitting, growing;
     progress.createSubProgress(0.1, smoothing);
     std::vector<RyGePoint3d> smoothed;
@@ -114,32 +59,25 @@ ErrorCode DiffGeoSegmentHandler::GrowRegionsByCurvatureClass(PCDataHandle& handl
     if (result != ErrorCode::Success) return result;
 
     const double spacing = handle.getDensity(1000, 6);
-    const std::vector<std::size_t> kept = WithoutCrowds(smoothed, spacing);
-    std::vector<Point3d> keptPoints;
-    for (const std::size_t i : kept)
-        keptPoints.push_back(ToPoint3d(smoothed[i]));
-    PCDataDefault surface(std::move(keptPoints));
+    detail::ScannedSurface surface(ToPoint3dVector(smoothed), spacing);
     progress.createSubProgress(0.8, fitting);
-    if (!surface.buildIndex(10)) return ErrorCode::Failed;
-    const ErrorCode code = surface.computeCurvatures(curvatureRadius * spacing, fitting);
-    if (code != ErrorCode::Success) return code;
-    const std::vector<CurvatureClass> classes = ClassesOfPoints(surface, spacing);
+    std::vector<CurvatureClass> classes;
+    for (const detail::Curvatures& own : surface.curvatures(fitting))
+        classes.push_back(
+            ClassOfCurvatures(curvatureUnit * spacing * own.max, curvatureUnit * spacing * own.min));
+    if (classes.empty()) return ErrorCode::Cancelled;
 
-    RyGePoint3d lastPlace = {NAN, NAN, NAN};
     const auto findNeighbours = [&](std::size_t i, std::vector<std::size_t>& neighbours) {
         neighbours.clear();
-        // Thousands of points in one place would each find all the others.
-        const RyGePoint3d& place = smoothed[kept[i]];
-        if (place != lastPlace) surface.getRadiusNeighbours(i, connectionRadius * spacing, neighbours);
-        lastPlace = place;
+        surface.index().ProduceFRKNN(i, connectionRadius * spacing, neighbours, false);
     };
     const auto haveOneClass = [&](std::size_t i, std::size_t j) { return classes[i] == classes[j]; };
     progress.createSubProgress(0.1, growing);
     std::vector<detail::Region> found;
     const ErrorCode grown =
-        detail::GrowRegions(surface.spatialOrder(), findNeighbours, haveOneClass, found, growing);
+        detail::GrowRegions(surface.index().spatialOrder(), findNeighbours, haveOneClass, found, growing);
     if (grown != ErrorCode::Success) return grown;
-    TakeInOthers(found, surface, kept, smoothed);
+    TakeInPoints(found, surface);
     std::ranges::move(found, std::back_inserter(regions));
     return ErrorCode::Success;
 }

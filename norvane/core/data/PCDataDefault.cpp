@@ -4,11 +4,11 @@
 #include <limits>
 #include <numeric>
 #include <optional>
+#include <unordered_map>
 #include <utility>
 
 #include "norvane/core/data/NeighbourCountScope.h"
 #include "norvane/core/data/SampledSpacing.h"
-#include "norvane/core/fitting/HeightFieldFit.h"
 #include "norvane/core/fitting/PlaneFit.h"
 #include "norvane/core/neighbours/HostIndex.h"
 #include "norvane/core/neighbours/KNNProducer.h"
@@ -204,55 +204,57 @@ std::size_t PCDataDefault::getNearestPointIndex(const Point3d& q)
     return best.index;
 }
 
-double PCDataDefault::curvatureRadius()
+/// What curvatures go by.
+double PCDataDefault::surfaceSpacing()
 {
-    constexpr double radiusInSpacings = 20.0;
-    return radiusInSpacings * getDensity(100, 6);
+    return getDensity(100, 6);
 }
 
 bool PCDataDefault::computeCurvatures()
 {
-    return !points_.empty() && hasIndex() &&
-           computeCurvatures(curvatureRadius(), DummyProgress::instance()) == ErrorCode::Success;
+    if (points_.empty() || !hasIndex()) return false;
+    ScannedSurface surface(points_, surfaceSpacing());
+    const std::vector<Curvatures> found = surface.curvatures(DummyProgress::instance());
+    curvatures_.clear();
+    curvatures_.reserve(size());
+    for (const std::uint32_t place : surface.placeOfPoint())
+        curvatures_.push_back(found[place]);
+    return true;
 }
 
-std::vector<std::pair<double, double>> PCDataDefault::curvaturesOf(const std::vector<std::size_t>& indices)
+std::vector<std::pair<double, double>> PCDataDefault::curvaturesAround(std::size_t i, double radius)
 {
-    const double radius = hasCurvatures() ? 0.0 : curvatureRadius();
-    std::vector<RyGePoint3d> around;
+    std::vector<std::size_t> around;
+    getRadiusNeighbours(i, radius, around);
     std::vector<std::pair<double, double>> found;
-    for (const std::size_t i : indices) {
-        const Curvatures own = hasCurvatures() ? curvatures_[i] : findCurvatures(i, radius, around);
-        found.emplace_back(own.max, own.min);
+    if (hasCurvatures()) {
+        for (const std::size_t k : around)
+            found.emplace_back(curvatures_[k].max, curvatures_[k].min);
+        return found;
+    }
+    if (around.empty()) return found;
+    const double spacing = surfaceSpacing();
+    getRadiusNeighbours(i, radius + ScannedSurface::reach * spacing, around);
+    around.push_back(i);
+    std::vector<Point3d> points;
+    for (const std::size_t k : around)
+        points.push_back(points_[k]);
+    ScannedSurface surface(points, spacing);
+    std::unordered_map<std::uint32_t, Curvatures> curvaturesAt;
+    const RyGePoint3d centre = ToRyGePoint3d(points_[i]);
+    for (std::size_t k = 0; k + 1 < points.size(); ++k) {
+        if (ToRyGePoint3d(points[k]).distanceTo(centre) > radius) continue;
+        const std::uint32_t place = surface.placeOfPoint()[k];
+        const auto [own, isNew] = curvaturesAt.try_emplace(place);
+        if (isNew) own->second = surface.curvaturesAt(place);
+        found.emplace_back(own->second.max, own->second.min);
     }
     return found;
 }
 
-ErrorCode PCDataDefault::computeCurvatures(double radius, Progress& progress)
-{
-    std::vector<RyGePoint3d> around;
-    std::vector<Curvatures> curvatures =
-        valueOfEachPlace(progress, [&](std::size_t i) { return findCurvatures(i, radius, around); });
-    if (curvatures.empty()) return ErrorCode::Cancelled;
-    curvatures_ = std::move(curvatures);
-    return ErrorCode::Success;
-}
-
-/// From the points within `radius` of point `i`, which `around` has room for.
-PCDataDefault::Curvatures PCDataDefault::findCurvatures(std::size_t i, double radius,
-                                                        std::vector<RyGePoint3d>& around)
-{
-    collectPointsWithin(i, radius, around);
-    HeightFieldRecord field;
-    FitLocalHeightField(field, ToRyGePoint3d(points_[i]), around.data(), around.size(), nullptr);
-    ComputePrincipalCurvatures(field);
-    const RyGeVector3d& w = field.frame.w;
-    return {field.k1, field.k2, {static_cast<float>(w.x), static_cast<float>(w.y), static_cast<float>(w.z)}};
-}
-
 /// The curvatures of a point as seen from the side of its normal. Until the normals are oriented, any side
 /// will do.
-PCDataDefault::Curvatures PCDataDefault::curvaturesAt(std::size_t i) const
+Curvatures PCDataDefault::curvaturesAt(std::size_t i) const
 {
     if (i >= curvatures_.size()) return {-1.0, -1.0, {}};
     const Curvatures& own = curvatures_[i];
@@ -326,17 +328,6 @@ bool PCDataDefault::hasIndex()
 KNNProducer* PCDataDefault::ownIndex() const
 {
     return dynamic_cast<KNNProducer*>(index_.get());
-}
-
-void PCDataDefault::collectPointsWithin(std::size_t i, double radius, std::vector<RyGePoint3d>& out)
-{
-    if (ownIndex() != nullptr) {
-        ownIndex()->findPointsWithin(i, radius, out);
-        return;
-    }
-    std::vector<std::size_t> neighbours;
-    getRadiusNeighbours(i, radius, neighbours);
-    CollectPoints(points_, neighbours, out);
 }
 
 std::vector<std::size_t> PCDataDefault::spatialOrder() const

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
@@ -10,6 +9,7 @@
 
 #include "norvane/api/PointData.h"
 #include "norvane/core/data/DataBounds.h"
+#include "norvane/core/data/ScannedSurface.h"
 #include "norvane/core/data/SurfaceNoise.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/neighbours/ScanLines.h"
@@ -98,11 +98,9 @@ public:
     }
 
     bool computeCurvatures() override;
-    /// The same from the points within `radius` of each point.
-    ErrorCode computeCurvatures(double radius, Progress& progress);
-    /// The larger and the smaller curvature of single points, seen from any side. Where the data has none
-    /// yet, it finds only these, and doesn't keep them.
-    std::vector<std::pair<double, double>> curvaturesOf(const std::vector<std::size_t>& indices);
+    /// The larger and the smaller curvature, seen from any side, of the points within `radius` of point `i`
+    /// without itself. Where the data has none yet, it finds only these, and doesn't keep them.
+    std::vector<std::pair<double, double>> curvaturesAround(std::size_t i, double radius);
     bool hasCurvatures() const override { return !curvatures_.empty(); }
     /// -1 while there are no curvatures.
     double maxCurvatureAt(std::size_t i) const override { return curvaturesAt(i).max; }
@@ -119,11 +117,6 @@ public:
     double getDensity(std::size_t samples, std::size_t k) override;
 
 private:
-    struct Curvatures {
-        double max = 0.0, min = 0.0;
-        /// Towards which a surface of positive curvature bends.
-        std::array<float, 3> normal;
-    };
     struct OrientationInput;
     struct Neighbourhood;
     class PlaneFitter;
@@ -133,10 +126,8 @@ private:
     ErrorCode buildKnnIndex(Progress& progress);
     bool hasIndex();
     KNNProducer* ownIndex() const;
-    Curvatures curvaturesAt(std::size_t i) const;
-    void collectPointsWithin(std::size_t i, double radius, std::vector<RyGePoint3d>& out);
-    double curvatureRadius();
-    Curvatures findCurvatures(std::size_t i, double radius, std::vector<RyGePoint3d>& around);
+    detail::Curvatures curvaturesAt(std::size_t i) const;
+    double surfaceSpacing();
     bool needsNormals(bool oriented) const { return !hasNormals() || (oriented && !normalsOriented_); }
     std::size_t neighboursForNormals();
     ErrorCode prepareBase(Progress& progress, std::size_t k);
@@ -161,7 +152,7 @@ private:
     std::vector<double> residuals_;
     bool normalsOriented_ = false;
     bool hasChosenNormals_ = false;
-    std::vector<Curvatures> curvatures_;
+    std::vector<detail::Curvatures> curvatures_;
 };
 
 }  // namespace Norvane::Ko

@@ -6,7 +6,6 @@
 #include <span>
 #include <vector>
 
-#include "norvane/core/fitting/PlaneFit.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
 
 namespace Norvane::Ko::detail {
@@ -33,61 +32,64 @@ void SolveNormalEquations(double* matrix, const double* rhs, double* x)
 }
 
 /// Fits the surface over the plane of `out`. Its mean squared distance from the points, along the normal.
-double FitOverPlane(HeightFieldRecord& out, std::span<const RyGePoint3d> points)
+double FitOverPlane(HeightFieldRecord& out, std::span<const MergedPoint> points)
 {
     double matrix[coefficientCount * coefficientCount] = {}, rhs[coefficientCount] = {}, squares = 0.0;
-    for (const RyGePoint3d& p : points) {
+    double total = 0.0;
+    for (const auto& [p, count] : points) {
         const auto [u, v] = out.frame.project(p);
         const double w = out.frame.height(p);
         const double row[coefficientCount] = {u * u, v * v, u * v, u, v, 1.0};
         for (int j = 0; j < coefficientCount; ++j) {
+            const double weighted = count * row[j];
             for (int k = 0; k < coefficientCount; ++k)
-                matrix[j * coefficientCount + k] += row[j] * row[k];
-            rhs[j] += row[j] * w;
+                matrix[j * coefficientCount + k] += weighted * row[k];
+            rhs[j] += weighted * w;
         }
-        squares += w * w;
+        squares += count * w * w;
+        total += count;
     }
     double x[coefficientCount];
     SolveNormalEquations(matrix, rhs, x);
     out.a = x[0], out.b = x[1], out.c = x[2], out.d = x[3], out.e = x[4], out.f = x[5];
-    return (squares - std::inner_product(x, x + coefficientCount, rhs, 0.0)) /
-           static_cast<double>(points.size());
+    return (squares - std::inner_product(x, x + coefficientCount, rhs, 0.0)) / total;
 }
 
 /// The points that lie nearer to the tangent plane at `centre` than they do on average: the near half of a
 /// pipe or a ball, the near side of a thin wall.
-std::vector<RyGePoint3d> NearSide(const RyGePoint3d& centre, std::span<const RyGePoint3d> points)
+std::vector<MergedPoint> NearSide(const RyGePoint3d& centre, std::span<const MergedPoint> points)
 {
     // The few nearest points tell the tangent plane roughly, those then found near it tell it well.
     constexpr std::size_t fewPoints = 15;
     constexpr int rounds = 3;
-    std::vector<RyGePoint3d> side(points.begin(), points.end());
+    std::vector<MergedPoint> side(points.begin(), points.end());
     if (side.size() <= fewPoints) return side;
     std::ranges::nth_element(side, side.begin() + fewPoints, {},
-                             [&](const RyGePoint3d& p) { return (p - centre).lengthSquared(); });
+                             [&](const MergedPoint& p) { return (p.position - centre).lengthSquared(); });
     side.resize(fewPoints);
     std::vector<double> heights(points.size());
     for (int round = 0; round < rounds && !side.empty(); ++round) {
         PlaneFitRecord tangent;
-        FitPlane(tangent, side.data(), side.size());
-        std::ranges::transform(points, heights.begin(), [&](const RyGePoint3d& p) {
-            return std::abs((p - centre).dotProduct(tangent.normal));
-        });
-        const double mean =
-            std::accumulate(heights.begin(), heights.end(), 0.0) / static_cast<double>(points.size());
+        FitPlane(tangent, side);
+        double sum = 0.0, total = 0.0;
+        for (std::size_t i = 0; i < points.size(); ++i) {
+            heights[i] = std::abs((points[i].position - centre).dotProduct(tangent.normal));
+            sum += points[i].count * heights[i];
+            total += points[i].count;
+        }
         side.clear();
         for (std::size_t i = 0; i < points.size(); ++i) {
-            if (heights[i] <= mean) side.push_back(points[i]);
+            if (heights[i] <= sum / total) side.push_back(points[i]);
         }
     }
     return side;
 }
 
 /// Fits the surface over the plane that lies best in the points.
-double FitOverOwnPlane(HeightFieldRecord& out, const RyGePoint3d& centre, std::span<const RyGePoint3d> points)
+double FitOverOwnPlane(HeightFieldRecord& out, const RyGePoint3d& centre, std::span<const MergedPoint> points)
 {
     PlaneFitRecord plane;
-    FitPlane(plane, points.data(), points.size());
+    FitPlane(plane, points);
     out.frame = PlaneFrame(centre, plane.normal);
     return points.size() < coefficientCount ? 0.0 : FitOverPlane(out, points);
 }
@@ -97,12 +99,21 @@ double FitOverOwnPlane(HeightFieldRecord& out, const RyGePoint3d& centre, std::s
 void FitLocalHeightField(HeightFieldRecord& out, const RyGePoint3d& centre, const RyGePoint3d* points,
                          std::size_t n, const RyGeVector3d* normal)
 {
+    std::vector<MergedPoint> single;
+    single.reserve(n);
+    for (const RyGePoint3d& p : std::span(points, n))
+        single.push_back({p});
+    FitLocalHeightField(out, centre, single, normal);
+}
+
+void FitLocalHeightField(HeightFieldRecord& out, const RyGePoint3d& centre,
+                         std::span<const MergedPoint> points, const RyGeVector3d* normal)
+{
     out = {};
-    const std::span around(points, n);
-    if (n == 0) return;
+    if (points.empty()) return;
     if (normal != nullptr) {
         out.frame = PlaneFrame(centre, *normal);
-        if (n >= coefficientCount) FitOverPlane(out, around);
+        if (points.size() >= coefficientCount) FitOverPlane(out, points);
         return;
     }
     // As a share of the extent. Pipes and balls seen from all sides lie above; most other surfaces lie below,
@@ -110,13 +121,13 @@ void FitLocalHeightField(HeightFieldRecord& out, const RyGePoint3d& centre, cons
     constexpr double mostOff = 0.03;
     // The near half of normal noise still has 0.44 times its deviation, that of an edge half.
     constexpr double clearlyNearer = 0.35;
-    const double meanSquare = FitOverOwnPlane(out, centre, around);
+    const double meanSquare = FitOverOwnPlane(out, centre, points);
     double squaredExtent = 0.0;
-    for (const RyGePoint3d& p : around)
-        squaredExtent = std::max(squaredExtent, (p - centre).lengthSquared());
+    for (const MergedPoint& p : points)
+        squaredExtent = std::max(squaredExtent, (p.position - centre).lengthSquared());
     if (!(meanSquare > mostOff * mostOff * squaredExtent)) return;
     HeightFieldRecord nearSide;
-    const std::vector<RyGePoint3d> side = NearSide(centre, around);
+    const std::vector<MergedPoint> side = NearSide(centre, points);
     if (side.size() >= coefficientCount &&
         FitOverOwnPlane(nearSide, centre, side) < clearlyNearer * clearlyNearer * meanSquare)
         out = nearSide;

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstddef>
+#include <span>
 
+#include "norvane/core/fitting/PlaneFit.h"
 #include "norvane/core/numeric/PlaneFrame.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
@@ -24,6 +26,10 @@ struct HeightFieldRecord {
 /// left out. All coefficients are 0 when the points don't determine the surface.
 void FitLocalHeightField(HeightFieldRecord& out, const RyGePoint3d& centre, const RyGePoint3d* points,
                          std::size_t n, const RyGeVector3d* normal);
+
+/// The same for points of which some are merged.
+void FitLocalHeightField(HeightFieldRecord& out, const RyGePoint3d& centre,
+                         std::span<const MergedPoint> points, const RyGeVector3d* normal);
 
 void ComputePrincipalCurvatures(HeightFieldRecord& record);
 

@@ -43,6 +43,25 @@ void FitPlane(PlaneFitRecord& out, const RyGePoint3d* points, std::size_t n)
     out.radius = out.centre.distanceTo(points[n - 1]);
 }
 
+void FitPlane(PlaneFitRecord& out, std::span<const MergedPoint> points)
+{
+    if (points.empty()) return;
+    double total = 0.0;
+    RyGeVector3d sum;
+    for (const auto& [position, count] : points) {
+        total += count;
+        sum += count * position.asVector();
+    }
+    out.centre = {sum.x / total, sum.y / total, sum.z / total};
+
+    Scatter scatter;
+    for (const auto& [position, count] : points)
+        scatter.add(std::sqrt(count) * (position - out.centre));
+    SetPlaneAcross(scatter, out);
+    out.valid = true;
+    out.radius = out.centre.distanceTo(points.back().position);
+}
+
 void FitPlaneRobust(PlaneFitRecord& out, const RyGePoint3d& centre, const std::vector<RyGePoint3d>& points)
 {
     constexpr double coincidenceLimit = 1e-6;

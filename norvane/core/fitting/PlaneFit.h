@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <span>
 #include <vector>
 
 #include "norvane/geometry/kernel/Vectors.h"
@@ -21,6 +22,15 @@ struct PlaneFitRecord {
 
 /// The least-squares plane of `n` points.
 void FitPlane(PlaneFitRecord& out, const RyGePoint3d* points, std::size_t n);
+
+/// The middle of `count` points close together.
+struct MergedPoint {
+    RyGePoint3d position;
+    double count = 1.0;
+};
+
+/// The least-squares plane of all points that the merged ones stand for.
+void FitPlane(PlaneFitRecord& out, std::span<const MergedPoint> points);
 
 /// The least-squares plane of points around `centre`, which count less the farther away they are.
 void FitPlaneRobust(PlaneFitRecord& out, const RyGePoint3d& centre, const std::vector<RyGePoint3d>& points);

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <limits>
+#include <random>
 #include <stdexcept>
 
 #include "norvane/core/data/ValueConversions.h"
@@ -211,6 +212,38 @@ TEST(PCDataDefault, CurvaturesOfASaddle)
     const double side = data.maxCurvatureAt(middle) > 0.08 ? 1.0 : -1.0;
     EXPECT_NEAR(data.maxCurvatureAt(middle), std::max(side * acrossX, side * acrossY), 1e-6);
     EXPECT_NEAR(data.minCurvatureAt(middle), std::min(side * acrossX, side * acrossY), 1e-6);
+}
+
+TEST(PCDataDefault, CurvaturesWherePointsCrowd)
+{
+    // A wall of a tank at survey coordinates, seen from close by: half of all points lie on a hundredth of
+    // it.
+    constexpr double radius = 5.0;
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> share(-1.0, 1.0);
+    std::normal_distribution<double> noise(0.0, 0.002);
+    std::vector<Point3d> points;
+    for (int i = 0; i < 40000; ++i) {
+        const double size = i % 2 == 0 ? 2.0 : 0.2;
+        const double angle = size * share(random) / radius, r = radius + noise(random);
+        points.push_back({5e5 + r * std::cos(angle), 5e6 + r * std::sin(angle), size * share(random)});
+    }
+    PCDataDefault data(points);
+    ASSERT_TRUE(data.computeCurvatures());
+    const auto expectThoseOfTheTank = [&](double k1, double k2) {
+        EXPECT_NEAR(std::max(std::abs(k1), std::abs(k2)), 1.0 / radius, 0.05);
+        EXPECT_NEAR(std::min(std::abs(k1), std::abs(k2)), 0.0, 0.05);
+    };
+    for (std::size_t i = 1; i < points.size(); i += 200)
+        expectThoseOfTheTank(data.maxCurvatureAt(i), data.minCurvatureAt(i));
+    // Those of a few points come out the same.
+    PCDataDefault fresh(points);
+    for (const auto& [larger, smaller] : fresh.curvaturesAround(1, 0.02))
+        expectThoseOfTheTank(larger, smaller);
+
+    const double spacing = data.getDensity(100, 6);
+    EXPECT_LT(detail::ScannedSurface(points, spacing).size(), 0.75 * static_cast<double>(points.size()))
+        << "fits take long among all points of a crowd";
 }
 
 TEST(PCDataDefault, CurvaturesAmongCoincidingPoints)
