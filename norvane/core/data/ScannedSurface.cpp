@@ -14,9 +14,11 @@ namespace Norvane::Ko::detail {
 
 namespace {
 
-/// For each point the first one in the same cube, with sides of one spacing.
-std::vector<std::uint32_t> FirstsInCubes(const std::vector<Point3d>& points, double spacing)
+/// For each point the first of those with which it is merged, mostly itself.
+std::vector<std::uint32_t> MergeCrowds(const std::vector<Point3d>& points, double spacing)
 {
+    // An even surface hardly ever has more points in a cube with sides of one spacing.
+    constexpr std::size_t most = 3;
     std::vector<std::uint32_t> firsts(points.size());
     std::iota(firsts.begin(), firsts.end(), 0U);
     if (!(spacing > 0.0)) return firsts;
@@ -25,11 +27,16 @@ std::vector<std::uint32_t> FirstsInCubes(const std::vector<Point3d>& points, dou
     cubes.reserve(points.size());
     for (const std::uint32_t i : firsts) {
         const RyGeVector3d d = ToRyGePoint3d(points[i]) - ToRyGePoint3d(points.front());
-        cubes.push_back({{std::floor(d.x / spacing), std::floor(d.y / spacing), std::floor(d.z / spacing)}, i});
+        cubes.push_back(
+            {{std::floor(d.x / spacing), std::floor(d.y / spacing), std::floor(d.z / spacing)}, i});
     }
     std::ranges::sort(cubes);
-    for (std::size_t k = 1; k < cubes.size(); ++k) {
-        if (cubes[k].first == cubes[k - 1].first) firsts[cubes[k].second] = firsts[cubes[k - 1].second];
+    for (std::size_t begin = 0, end = 0; begin < cubes.size(); begin = end) {
+        while (end < cubes.size() && cubes[end].first == cubes[begin].first)
+            ++end;
+        if (end - begin <= most) continue;
+        for (std::size_t k = begin; k < end; ++k)
+            firsts[cubes[k].second] = cubes[begin].second;
     }
     return firsts;
 }
@@ -37,7 +44,7 @@ std::vector<std::uint32_t> FirstsInCubes(const std::vector<Point3d>& points, dou
 }  // namespace
 
 ScannedSurface::ScannedSurface(const std::vector<Point3d>& points, double spacing)
-    : radius_(reach * spacing), placeOfPoint_(FirstsInCubes(points, spacing))
+    : radius_(reach * spacing), placeOfPoint_(MergeCrowds(points, spacing))
 {
     std::vector<RyGePoint3d> places;
     for (std::size_t i = 0; i < points.size(); ++i) {

@@ -21,8 +21,9 @@ struct Curvatures {
     std::array<float, 3> normal = {};
 };
 
-/// The places that tell the surfaces of a scan: points less than a spacing apart are merged into one. Near a
-/// scanner, where thousands crowd together, a fit then takes no longer than elsewhere, and counts them all.
+/// The places that tell the surfaces of a scan. Most are its points; where more than a few lie within a
+/// spacing, they are merged into one. Near a scanner, where thousands crowd together, a fit then takes hardly
+/// longer than elsewhere, and still counts them all.
 class ScannedSurface {
 public:
     /// How far points count for the curvatures of a place, in spacings.
