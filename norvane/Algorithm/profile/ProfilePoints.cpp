@@ -24,6 +24,26 @@ double EstimatePointSpacing2d(const std::vector<RyGePoint2d>& points)
     return MeanSpacing(data, SpacingBy::ten, 100);
 }
 
+double UsualPointSpacing2d(const std::vector<RyGePoint2d>& points, double mean)
+{
+    constexpr std::size_t others = 9, mostSamples = 300;
+    if (points.size() < 2) return mean;
+    KNNProducer index(&points);
+    index.SetK(others);
+    std::vector<double> distances;
+    std::vector<std::size_t> neighbours;
+    for (std::size_t i = 0; i < points.size(); i += points.size() / mostSamples + 1) {
+        index.ProduceKNN(i, neighbours, false);
+        double sum = 0.0;
+        for (const std::size_t j : neighbours)
+            sum += points[i].distanceTo(points[j]);
+        distances.push_back(sum / (others + 1.0));
+    }
+    const auto middle = distances.begin() + std::ssize(distances) / 2;
+    std::ranges::nth_element(distances, middle);
+    return *middle > 0.0 ? std::min(*middle, mean) : mean;
+}
+
 namespace {
 
 /// Height at u = 0 of the parabola through `neighbours`, in the frame of `p` and the unit direction `u`. The

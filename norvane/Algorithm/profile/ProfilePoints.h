@@ -10,6 +10,10 @@ namespace Norvane::Ko::detail {
 /// Mean distance of a point to its 10 nearest points, itself among them; 0 for no points.
 double EstimatePointSpacing2d(const std::vector<RyGePoint2d>& points);
 
+/// The median of the same distance, at most `mean`: what it is along the walls of a room, while a few points
+/// behind a door raise the mean tenfold. `mean` where most points coincide with others.
+double UsualPointSpacing2d(const std::vector<RyGePoint2d>& points, double mean);
+
 /// Distance of the farthest of the `neighbours` of `p`, which come nearest first; 0 without any.
 double ReachAround(const RyGePoint2d& p, const std::vector<RyGePoint2d>& neighbours);
 

@@ -39,16 +39,15 @@ bool HaveStrays(std::vector<double> places)
     return last - first > 2.0 * (*high - *low);
 }
 
-/// Whether the points lie on average nearer to the curve than to one another.
-bool FollowsClosely(const PrimitiveCurve* curve, const std::vector<RyGePoint2d>& points, double spacing)
+/// Whether the curve follows the points so closely that no split of them can pay. Each piece costs the square
+/// of `tolerance`.
+bool FollowsClosely(const PrimitiveCurve* curve, const std::vector<RyGePoint2d>& points, double tolerance)
 {
     if (curve == nullptr) return false;
-    // The spacing is a mean over ten neighbours, and some three times as far as the next point.
-    constexpr double nextPoint = 0.25;
     double sum = 0.0;
     for (const RyGePoint2d& p : points)
-        sum += std::abs(curve->Distance(p));
-    return sum <= nextPoint * spacing * static_cast<double>(points.size());
+        sum += curve->Distance(p) * curve->Distance(p);
+    return sum <= tolerance * tolerance;
 }
 
 std::vector<RyGePoint2d> PointsOf(const std::vector<int>& cluster, const std::vector<RyGePoint2d>& points)
@@ -65,7 +64,8 @@ struct FittedCluster {
     std::unique_ptr<PrimitiveCurve> curve;
 };
 
-/// The clusters, split where no single line or arc follows them.
+/// The clusters, split where no single line or arc follows them. Where points lie denser than `spacing`,
+/// curves must follow them more closely.
 std::vector<FittedCluster> ClustersOfOneCurve(const ProfileSegments& segments,
                                               const std::vector<RyGePoint2d>& points, double spacing,
                                               std::size_t minClusterSize)
@@ -73,14 +73,15 @@ std::vector<FittedCluster> ClustersOfOneCurve(const ProfileSegments& segments,
     std::vector<FittedCluster> result;
     for (const std::vector<int>& cluster : segments.clusters) {
         const std::vector<RyGePoint2d> clusterPoints = PointsOf(cluster, points);
+        // A curve may be off by this much on average.
+        const double tolerance = 2.0 * UsualPointSpacing2d(clusterPoints, spacing);
         std::unique_ptr<PrimitiveCurve> curve = FitCurve2d(clusterPoints, spacing);
-        if (FollowsClosely(curve.get(), clusterPoints, spacing)) {
+        if (FollowsClosely(curve.get(), clusterPoints, tolerance)) {
             if (cluster.size() >= minClusterSize) result.push_back({cluster, std::move(curve)});
             continue;
         }
-        // A curve may be off by this much on average.
         for (std::vector<int>& piece :
-             SplitWhereCurvatureChanges(cluster, points, segments.places, 2.0 * spacing)) {
+             SplitWhereCurvatureChanges(cluster, points, segments.places, tolerance)) {
             if (piece.size() < minClusterSize) continue;
             std::unique_ptr<PrimitiveCurve> own = FitCurve2d(PointsOf(piece, points), spacing);
             result.push_back({std::move(piece), std::move(own)});
@@ -109,7 +110,7 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
     frame_ = frame;
     const auto isFinite = [](const RyGePoint2d& p) { return std::isfinite(p.x) && std::isfinite(p.y); };
     if (points.empty() || !std::all_of(points.begin(), points.end(), isFinite)) return ErrorCode::Failed;
-    if (option.unify) UnifyPoints(points);
+    if (option.unify) ThinOnGrid(points, UsualPointSpacing2d(points, EstimatePointSpacing2d(points)), true);
     // Points that weren't thinned may lie in the rows of a grid, as those of a plane's rim do. These are no
     // lines of their own.
     const bool tellLinesApart = option.unify;
@@ -120,7 +121,8 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
         SegmentProfileByDirection(points, option.angle, option.minClusterSize, tellLinesApart);
     if (segments.normals.empty()) return ErrorCode::Failed;
     const double spacing = EstimatePointSpacing2d(points);
-    for (auto& [cluster, curve] : ClustersOfOneCurve(segments, points, spacing, option.minClusterSize)) {
+    const double usualSpacing = UsualPointSpacing2d(points, spacing);
+    for (auto& [cluster, curve] : ClustersOfOneCurve(segments, points, usualSpacing, option.minClusterSize)) {
         if (curve) curves_.push_back(std::move(curve));
         std::vector<RyGePoint3d>& lifted = clusters_.emplace_back();
         std::vector<RyGeVector3d>& normals = pointNormals_.emplace_back();
@@ -147,9 +149,14 @@ ErrorCode ProfileReconHandler::Reconstruct(const std::vector<RyGePoint3d>& point
 
 bool ProfileReconHandler::UnifyPoints(std::vector<RyGePoint2d>& points, bool mayCoarsen)
 {
+    return ThinOnGrid(points, EstimatePointSpacing2d(points), mayCoarsen);
+}
+
+bool ProfileReconHandler::ThinOnGrid(std::vector<RyGePoint2d>& points, double spacing, bool mayCoarsen)
+{
     constexpr double maxCells = 1e6;
     if (points.size() < 2) return false;
-    double cellSize = EstimatePointSpacing2d(points) / 5.0;
+    double cellSize = spacing / 5.0;
     if (cellSize == 0.0) cellSize = EstimatePointSpacing2d(WithoutRepetitions(points)) / 5.0;
     if (!(cellSize > 0.0 && std::isfinite(cellSize))) return false;
 

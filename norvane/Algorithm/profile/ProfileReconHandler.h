@@ -55,6 +55,9 @@ public:
     }
 
 private:
+    /// `UnifyPoints` for points of this spacing, which is 0 where each came many times.
+    static bool ThinOnGrid(std::vector<RyGePoint2d>& points, double spacing, bool mayCoarsen);
+
     PlaneFrame frame_;
     std::vector<std::vector<RyGePoint3d>> clusters_;
     std::vector<std::vector<RyGeVector3d>> pointNormals_;

@@ -333,6 +333,29 @@ TEST(Profiles, StrayPointsFarAwayChangeNothing)
     }
 }
 
+TEST(Profiles, LonePointsElsewhereHideNoStepOfAWall)
+{
+    // The last half metre of the left wall steps back.
+    const std::vector<RyGePoint2d> room = {{0, 0}, {4, 0}, {4, 3}, {-0.13, 3}, {-0.13, 2.5}, {0, 2.5}};
+    std::vector<Point2d> points = Outline(0.035, 0.002).polygon(room).rotated(0.0);
+    for (int i = 0; i < 60; ++i)
+        points.push_back({-3.0 + 1.7 * (i % 10), 5.0 + 1.3 * (i / 10)});
+    ProfileReconOption option;
+    option.regularize = false;
+    ProfileReconstructResult result;
+    ASSERT_EQ(ProfileReconstruct(points, identity, {}, option, result, nullptr), ErrorCode::Success);
+    int walls = 0;
+    for (const CurveRecord2d& c : result.curves) {
+        const bool isLeftWall = c.kind == CurveRecord2d::line && std::abs(c.d0) < 0.3 &&
+                                std::abs(c.d2) < 0.3 && std::abs(c.d3 - c.d1) > 1.5;
+        if (!isLeftWall) continue;
+        ++walls;
+        EXPECT_NEAR(c.d0, 0.0, 0.01);
+        EXPECT_NEAR(c.d2, 0.0, 0.01);
+    }
+    EXPECT_EQ(walls, 1);
+}
+
 TEST(Profiles, PointsMayComeManyTimes)
 {
     const std::vector<RyGePoint2d> rectangle = {{0, 0}, {4, 0}, {4, 3}, {0, 3}};
