@@ -39,16 +39,34 @@ bool HaveStrays(std::vector<double> places)
     return last - first > 2.0 * (*high - *low);
 }
 
-/// Whether the curve follows the points so closely that no split of them can pay. Each piece costs the square
-/// of `tolerance`.
-bool FollowsClosely(const PrimitiveCurve* curve, const std::vector<RyGePoint2d>& points, double tolerance)
-{
-    if (curve == nullptr) return false;
-    double sum = 0.0;
-    for (const RyGePoint2d& p : points)
-        sum += curve->Distance(p) * curve->Distance(p);
-    return sum <= tolerance * tolerance;
-}
+/// How far a curve may be off its points.
+struct Closeness {
+    /// Whether the points are those of a rim on a grid: jagged, so that a curve runs on average nearer to
+    /// them than they lie to one another. Others it must follow so closely that no split of them can pay.
+    bool isJagged;
+    /// Of the points. Where they lie denser, curves must follow them more closely.
+    double spacing;
+
+    /// The square of this is what a piece costs when points are split.
+    double toleranceFor(const std::vector<RyGePoint2d>& points) const
+    {
+        return 2.0 * (isJagged ? spacing : UsualPointSpacing2d(points, spacing));
+    }
+    bool holdsFor(const PrimitiveCurve* curve, const std::vector<RyGePoint2d>& points, double tolerance) const
+    {
+        if (curve == nullptr) return false;
+        // The spacing is a mean over ten neighbours, and some three times as far as the next point.
+        constexpr double nextPoint = 0.25;
+        double sum = 0.0, squares = 0.0;
+        for (const RyGePoint2d& p : points) {
+            const double distance = std::abs(curve->Distance(p));
+            sum += distance;
+            squares += distance * distance;
+        }
+        return isJagged ? sum <= nextPoint * spacing * static_cast<double>(points.size())
+                        : squares <= tolerance * tolerance;
+    }
+};
 
 std::vector<RyGePoint2d> PointsOf(const std::vector<int>& cluster, const std::vector<RyGePoint2d>& points)
 {
@@ -64,26 +82,24 @@ struct FittedCluster {
     std::unique_ptr<PrimitiveCurve> curve;
 };
 
-/// The clusters, split where no single line or arc follows them. Where points lie denser than `spacing`,
-/// curves must follow them more closely.
+/// The clusters, split where no single line or arc follows them.
 std::vector<FittedCluster> ClustersOfOneCurve(const ProfileSegments& segments,
-                                              const std::vector<RyGePoint2d>& points, double spacing,
-                                              std::size_t minClusterSize)
+                                              const std::vector<RyGePoint2d>& points,
+                                              const Closeness& closeness, std::size_t minClusterSize)
 {
     std::vector<FittedCluster> result;
     for (const std::vector<int>& cluster : segments.clusters) {
         const std::vector<RyGePoint2d> clusterPoints = PointsOf(cluster, points);
-        // A curve may be off by this much on average.
-        const double tolerance = 2.0 * UsualPointSpacing2d(clusterPoints, spacing);
-        std::unique_ptr<PrimitiveCurve> curve = FitCurve2d(clusterPoints, spacing);
-        if (FollowsClosely(curve.get(), clusterPoints, tolerance)) {
+        std::unique_ptr<PrimitiveCurve> curve = FitCurve2d(clusterPoints, closeness.spacing);
+        const double tolerance = closeness.toleranceFor(clusterPoints);
+        if (closeness.holdsFor(curve.get(), clusterPoints, tolerance)) {
             if (cluster.size() >= minClusterSize) result.push_back({cluster, std::move(curve)});
             continue;
         }
         for (std::vector<int>& piece :
              SplitWhereCurvatureChanges(cluster, points, segments.places, tolerance)) {
             if (piece.size() < minClusterSize) continue;
-            std::unique_ptr<PrimitiveCurve> own = FitCurve2d(PointsOf(piece, points), spacing);
+            std::unique_ptr<PrimitiveCurve> own = FitCurve2d(PointsOf(piece, points), closeness.spacing);
             result.push_back({std::move(piece), std::move(own)});
         }
     }
@@ -121,8 +137,9 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
         SegmentProfileByDirection(points, option.angle, option.minClusterSize, tellLinesApart);
     if (segments.normals.empty()) return ErrorCode::Failed;
     const double spacing = EstimatePointSpacing2d(points);
-    const double usualSpacing = UsualPointSpacing2d(points, spacing);
-    for (auto& [cluster, curve] : ClustersOfOneCurve(segments, points, usualSpacing, option.minClusterSize)) {
+    const Closeness closeness = {!option.unify,
+                                 option.unify ? UsualPointSpacing2d(points, spacing) : spacing};
+    for (auto& [cluster, curve] : ClustersOfOneCurve(segments, points, closeness, option.minClusterSize)) {
         if (curve) curves_.push_back(std::move(curve));
         std::vector<RyGePoint3d>& lifted = clusters_.emplace_back();
         std::vector<RyGeVector3d>& normals = pointNormals_.emplace_back();
