@@ -34,21 +34,30 @@ void SolveNormalEquations(double* matrix, const double* rhs, double* x)
 /// Fits the surface over the plane of `out`. Its mean squared distance from the points, along the normal.
 double FitOverPlane(HeightFieldRecord& out, std::span<const MergedPoint> points)
 {
-    double matrix[coefficientCount * coefficientCount] = {}, rhs[coefficientCount] = {}, squares = 0.0;
-    double total = 0.0;
+    // Sums of u^i v^j over the points, which the normal equations hold several times.
+    double s40 = 0.0, s31 = 0.0, s22 = 0.0, s13 = 0.0, s04 = 0.0, s30 = 0.0, s21 = 0.0, s12 = 0.0, s03 = 0.0;
+    double s20 = 0.0, s11 = 0.0, s02 = 0.0, s10 = 0.0, s01 = 0.0, total = 0.0;
+    double rhs[coefficientCount] = {}, squares = 0.0;
     for (const auto& [p, count] : points) {
         const auto [u, v] = out.frame.project(p);
         const double w = out.frame.height(p);
-        const double row[coefficientCount] = {u * u, v * v, u * v, u, v, 1.0};
-        for (int j = 0; j < coefficientCount; ++j) {
-            const double weighted = count * row[j];
-            for (int k = 0; k < coefficientCount; ++k)
-                matrix[j * coefficientCount + k] += weighted * row[k];
-            rhs[j] += weighted * w;
-        }
+        const double cu = count * u, cv = count * v, cuu = cu * u, cuv = cu * v, cvv = cv * v;
+        const double uu = u * u, uv = u * v, vv = v * v;
+        s40 += cuu * uu, s31 += cuu * uv, s22 += cuu * vv, s13 += cuv * vv, s04 += cvv * vv;
+        s30 += cuu * u, s21 += cuu * v, s12 += cvv * u, s03 += cvv * v;
+        s20 += cuu, s11 += cuv, s02 += cvv, s10 += cu, s01 += cv, total += count;
+        rhs[0] += cuu * w, rhs[1] += cvv * w, rhs[2] += cuv * w;
+        rhs[3] += cu * w, rhs[4] += cv * w, rhs[5] += count * w;
         squares += count * w * w;
-        total += count;
     }
+    double matrix[coefficientCount * coefficientCount] = {
+        s40, s22, s31, s30, s21, s20,    //
+        s22, s04, s13, s12, s03, s02,    //
+        s31, s13, s22, s21, s12, s11,    //
+        s30, s12, s21, s20, s11, s10,    //
+        s21, s03, s12, s11, s02, s01,    //
+        s20, s02, s11, s10, s01, total,  //
+    };
     double x[coefficientCount];
     SolveNormalEquations(matrix, rhs, x);
     out.a = x[0], out.b = x[1], out.c = x[2], out.d = x[3], out.e = x[4], out.f = x[5];

@@ -56,7 +56,7 @@ void FitPlane(PlaneFitRecord& out, std::span<const MergedPoint> points)
 
     Scatter scatter;
     for (const auto& [position, count] : points)
-        scatter.add(std::sqrt(count) * (position - out.centre));
+        scatter.add(position - out.centre, count);
     SetPlaneAcross(scatter, out);
     out.valid = true;
     out.radius = out.centre.distanceTo(points.back().position);

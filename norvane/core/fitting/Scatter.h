@@ -21,6 +21,19 @@ struct Scatter {
         zz += z * z;
     }
 
+    /// The deviation of so many points in one place.
+    void add(const RyGeVector3d& deviation, double count)
+    {
+        const auto& [x, y, z] = deviation;
+        const double countX = count * x, countY = count * y;
+        xx += countX * x;
+        xy += countX * y;
+        xz += countX * z;
+        yy += countY * y;
+        yz += countY * z;
+        zz += count * z * z;
+    }
+
     void add(const Scatter& other)
     {
         xx += other.xx;
