@@ -82,7 +82,7 @@ struct CurvatureCalcOptions {};
 /// Lets the data compute both principal curvatures of every point, once; read them with
 /// `PCDataBase::maxCurvatureAt` and `minCurvatureAt`. `InvalidInput` for data that is not in memory.
 ///
-/// They follow from all points within 20 times the mean spacing. A million points take some 25 seconds, also
+/// They follow from all points within 20 times the mean spacing. A million points take some 30 seconds, also
 /// where a scan is much denser than on average, as near the scanner.
 NORVANE_API ErrorCode CalcCurvatures(PCDataHandle& handle, CurvatureCalcOptions& options);
 
