@@ -25,7 +25,9 @@ PointSpacing::PointSpacing(PCDataBase& data, SpacingBy neighbours)
     : neighbours_(static_cast<std::size_t>(neighbours))
 {
     if (auto* inMemory = dynamic_cast<PCDataDefault*>(&data)) {
-        findNearest_ = [=](const auto& q, auto count, auto& found) { inMemory->findNearest(q, count, found); };
+        findNearest_ = [=](const auto& q, auto count, auto& found) {
+            inMemory->findNearest(q, count, found);
+        };
     } else if (auto* onDisk = dynamic_cast<PCDataStream*>(&data)) {
         findNearest_ = [=](const auto& q, auto count, auto& found) { onDisk->findNearest(q, count, found); };
     } else {

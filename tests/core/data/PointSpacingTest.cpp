@@ -11,7 +11,8 @@
 namespace Norvane::Ko::detail {
 namespace {
 
-/// Calls `check`(spacing, data) for the same points in memory and on disk, half of them rays that hit nothing.
+/// Calls `check`(spacing, data) for the same points in memory and on disk, half of them rays that hit
+/// nothing.
 template <class Check>
 void WithMisses(std::vector<Point3d> points, const Check& check)
 {
