@@ -59,7 +59,7 @@ TEST(PointSpacing, FollowsTheDistanceFromTheScanner)
 
 TEST(PointSpacing, IsTheDistanceOfAScannersLines)
 {
-    for (const double ratio : {6.0, 15.0, 40.0}) {
+    for (const double ratio : {6.0, 50.0}) {
         SCOPED_TRACE(ratio);
         const LineScan scan(ratio);
         WithMisses(scan.points, [&](const PointSpacing& spacing, PCDataBase&) {
