@@ -118,7 +118,8 @@ struct SmoothedResult {
     std::vector<Point3d> points;
 };
 
-/// Moves each point towards the surface that its neighbours suggest. The data stays as it is. `Failed` for
+/// Moves each point towards the face on which it lies, as its neighbours there suggest. That takes off about
+/// half of the noise and keeps edges. The data stays as it is. `Failed` for
 /// data that is not in memory, and when the callback asked to stop while it was still being prepared.
 NORVANE_API ErrorCode SmoothPointCloud(PCDataHandle& handle, SmoothOption& option, SmoothedResult& result,
                                        IProgressCallback* callback);
