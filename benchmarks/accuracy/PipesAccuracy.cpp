@@ -260,7 +260,8 @@ bool AreTwice(const Found& a, const Found& b)
             longer.placeOf(shorter.start + (k + 0.5) / 10.0 * (shorter.end - shorter.start));
         inside += along > 0.0 && along < longer.length() && aside < 0.5 * longer.radius;
     }
-    return inside > 5 && shorter.radius > 0.7 * longer.radius;
+    const double ratio = shorter.radius / longer.radius;
+    return inside > 5 && ratio > 0.75 && ratio < 1.33;
 }
 
 void Draw(const PlantScan& scene, const std::vector<Found>& found, Sketch& sketch)
