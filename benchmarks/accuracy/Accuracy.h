@@ -104,3 +104,4 @@ private:
 
 // The topics, each in a source file of its own.
 void AddPlaneRows(AccuracyTable& table);
+void AddShapeRows(AccuracyTable& table);

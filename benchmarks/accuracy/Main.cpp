@@ -233,5 +233,6 @@ int main(int argc, char** argv)
     const Settings settings = SettingsOf(argc, argv);
     AccuracyTable table;
     AddPlaneRows(table);
+    AddShapeRows(table);
     Print(table, Measure(TasksOf(table, settings), settings), settings);
 }
