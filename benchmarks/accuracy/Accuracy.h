@@ -105,3 +105,4 @@ private:
 // The topics, each in a source file of its own.
 void AddPipeRows(AccuracyTable& table);
 void AddPlaneRows(AccuracyTable& table);
+void AddShapeRows(AccuracyTable& table);

@@ -234,5 +234,6 @@ int main(int argc, char** argv)
     AccuracyTable table;
     AddPipeRows(table);
     AddPlaneRows(table);
+    AddShapeRows(table);
     Print(table, Measure(TasksOf(table, settings), settings), settings);
 }
