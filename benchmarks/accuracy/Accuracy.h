@@ -106,3 +106,4 @@ private:
 void AddPipeRows(AccuracyTable& table);
 void AddPlaneRows(AccuracyTable& table);
 void AddShapeRows(AccuracyTable& table);
+void AddPointRows(AccuracyTable& table);

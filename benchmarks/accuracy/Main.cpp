@@ -235,5 +235,6 @@ int main(int argc, char** argv)
     AddPipeRows(table);
     AddPlaneRows(table);
     AddShapeRows(table);
+    AddPointRows(table);
     Print(table, Measure(TasksOf(table, settings), settings), settings);
 }

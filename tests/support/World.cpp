@@ -227,6 +227,27 @@ RyGeVector3d World::normalAt(int label, const RyGePoint3d& p) const
     return RyGeVector3d{-slope(step, 0), -slope(0, step), 1.0}.normalized();
 }
 
+double World::distanceFrom(int label, const RyGePoint3d& p) const
+{
+    const Surface& surface = surfaces_[static_cast<std::size_t>(label)];
+    const RyGeVector3d offset = p - surface.start, normal = normalAt(label, p);
+    switch (surface.kind) {
+        case Kind::sphere:
+            return std::abs(offset.length() - surface.radius);
+        case Kind::torus:
+            return std::abs(surface.distanceFromRing(p));
+        case Kind::cone:
+            return std::abs(offset.dotProduct(normal) - surface.radius * normal.dotProduct(
+                                (offset - offset.dotProduct(surface.side1) * surface.side1).normalized()));
+        case Kind::ground:
+            return std::abs(normal.z * (p.z - surface.ground(p.x, p.y)));
+        case Kind::rectangle:
+        case Kind::disc:
+            break;
+    }
+    return std::abs(offset.dotProduct(normal));
+}
+
 /// The way of a ray to the surface.
 double World::Surface::distanceAlong(const RyGePoint3d& from, const RyGeVector3d& ray) const
 {

@@ -52,6 +52,8 @@ public:
     Hit hit(const RyGePoint3d& from, const RyGeVector3d& ray) const;
     /// A unit normal of either sign, for a point on the surface.
     RyGeVector3d normalAt(int label, const RyGePoint3d& p) const;
+    /// How far a point lies off a surface, which counts as if it went on beyond its ends.
+    double distanceFrom(int label, const RyGePoint3d& p) const;
 
 private:
     enum class Kind { rectangle, disc, cone, sphere, torus, ground };
