@@ -233,6 +233,8 @@ int main(int argc, char** argv)
     const Settings settings = SettingsOf(argc, argv);
     AccuracyTable table;
     AddBuildingRows(table);
+    AddPipeRows(table);
     AddPlaneRows(table);
+    AddShapeRows(table);
     Print(table, Measure(TasksOf(table, settings), settings), settings);
 }
