@@ -323,6 +323,13 @@ void JudgeMainPlane(Flat& flat, Judgement& judgement)
 
 // Storeys.
 
+/// As many points in each room as usual.
+ScanSize SizeFor(const Rooms& rooms)
+{
+    const auto stations = static_cast<double>(rooms.place.stations.size());
+    return {std::max(60'000.0, 20'000 * stations), std::max(400'000.0, 40'000 * stations)};
+}
+
 /// A furnished house; trolleys and people with scanners see one storey of it.
 struct Storeys {
     Storeys(ScanKind kind, unsigned seed)
@@ -333,7 +340,7 @@ struct Storeys {
                          ? 1
                          : static_cast<int>(2 + seed % 4)},
                 seed),
-          scan(TakeScan(rooms.place, kind, seed)),
+          scan(TakeScan(rooms.place, kind, seed, SizeFor(rooms))),
           data(scan.points)
     {
     }
