@@ -232,6 +232,7 @@ int main(int argc, char** argv)
 {
     const Settings settings = SettingsOf(argc, argv);
     AccuracyTable table;
+    AddBuildingRows(table);
     AddPipeRows(table);
     AddPlaneRows(table);
     AddShapeRows(table);

@@ -54,6 +54,13 @@ int World::addRectangle(const RyGePoint3d& corner, const RyGeVector3d& side1, co
     return add({.kind = Kind::rectangle, .start = corner, .side1 = side1, .side2 = side2}, box);
 }
 
+int World::addTriangle(const RyGePoint3d& corner, const RyGeVector3d& side1, const RyGeVector3d& side2)
+{
+    const int label = addRectangle(corner, side1, side2);
+    surfaces_.back().kind = Kind::triangle;
+    return label;
+}
+
 void World::cutOpening(int rectangle, const RyGePoint2d& from, const RyGePoint2d& to)
 {
     std::vector<RyGePoint2d>& openings = surfaces_[static_cast<std::size_t>(rectangle)].openings;
@@ -207,6 +214,7 @@ RyGeVector3d World::normalAt(int label, const RyGePoint3d& p) const
     const RyGeVector3d across = offset - offset.dotProduct(axis) * axis;
     switch (surface.kind) {
         case Kind::rectangle:
+        case Kind::triangle:
             return axis.crossProduct(surface.side2).normalized();
         case Kind::disc:
             return axis;
@@ -253,6 +261,7 @@ double World::Surface::distanceAlong(const RyGePoint3d& from, const RyGeVector3d
 {
     switch (kind) {
         case Kind::rectangle:
+        case Kind::triangle:
             return toRectangle(from, ray);
         case Kind::disc:
             return toDisc(from, ray);
@@ -277,6 +286,7 @@ double World::Surface::toRectangle(const RyGePoint3d& from, const RyGeVector3d& 
     const double u = hit.dotProduct(side1) / side1.lengthSquared();
     const double v = hit.dotProduct(side2) / side2.lengthSquared();
     if (!(u >= 0.0 && u <= 1.0 && v >= 0.0 && v <= 1.0)) return miss;
+    if (kind == Kind::triangle && u + v > 1.0) return miss;
     for (std::size_t i = 0; i + 1 < openings.size(); i += 2) {
         const RyGePoint2d &low = openings[i], &high = openings[i + 1];
         if (u > low.x && u < high.x && v > low.y && v < high.y) return miss;
