@@ -250,6 +250,7 @@ double World::distanceFrom(int label, const RyGePoint3d& p) const
         case Kind::ground:
             return std::abs(normal.z * (p.z - surface.ground(p.x, p.y)));
         case Kind::rectangle:
+        case Kind::triangle:
         case Kind::disc:
             break;
     }
