@@ -103,6 +103,8 @@ private:
 };
 
 // The topics, each in a source file of its own.
+void AddBuildingRows(AccuracyTable& table);
 void AddPipeRows(AccuracyTable& table);
 void AddPlaneRows(AccuracyTable& table);
 void AddShapeRows(AccuracyTable& table);
+void AddPointRows(AccuracyTable& table);

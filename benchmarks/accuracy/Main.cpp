@@ -232,8 +232,10 @@ int main(int argc, char** argv)
 {
     const Settings settings = SettingsOf(argc, argv);
     AccuracyTable table;
+    AddBuildingRows(table);
     AddPipeRows(table);
     AddPlaneRows(table);
     AddShapeRows(table);
+    AddPointRows(table);
     Print(table, Measure(TasksOf(table, settings), settings), settings);
 }

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr double outerWall = 0.35, doorWidth = 0.9, doorHeight = 2.05;
+constexpr double doorWidth = 0.9, doorHeight = 2.05;
 /// From the end of a row to the middle of the door to the next one.
 constexpr double doorToNextRow = 0.8;
 
@@ -23,11 +23,13 @@ Rooms::Rooms(const RoomsLike& like, unsigned seed) : random_(seed)
     const Plan plan = drawPlan(like);
     length = plan.rows.front().rooms.back().high;
     depth = plan.rows.back().y.high;
+    innerWall = plan.wall;
     for (int storey = 0; storey < like.storeys; ++storey) {
         const double floor = storey * (plan.height + plan.slab);
         levels.insert(levels.end(), {floor, floor + plan.height});
         addStorey(plan, floor, like.furnished);
     }
+    place.fitsOneTripod = place.stations.size() == 1;
     addWay(plan);
     place.target = {plan.rows.front().rooms.front().high, 0.0, 1.2};
     addView(like.view);
@@ -200,6 +202,7 @@ void Rooms::furnish(const BBox& room)
         if (std::ranges::any_of(taken_, [&](const BBox& box) { return box.distanceTo(piece) == 0.0; }))
             continue;
         taken_.push_back(piece);
+        furniture.push_back(piece);
         ++placed;
         addPiece(kind, piece);
     }

@@ -320,7 +320,7 @@ void Scanner::addMixedPixels(double share)
     }
 }
 
-void TakePoints(Scanner& scanner, ScanKind kind)
+void TakePoints(Scanner& scanner, const ScanPlace& place, ScanKind kind)
 {
     constexpr std::size_t all = ~std::size_t{0};
     switch (kind) {
@@ -353,7 +353,7 @@ void TakePoints(Scanner& scanner, ScanKind kind)
         case ScanKind::millimetres:
             break;
     }
-    scanner.fromTripods(scanner.random()() % 2 == 0 ? 1 : all);
+    scanner.fromTripods(scanner.random()() % 2 == 0 && place.fitsOneTripod ? 1 : all);
     if (kind == ScanKind::mixedPixels) scanner.addMixedPixels(0.01);
 }
 
@@ -370,7 +370,7 @@ std::string_view NameOf(ScanKind kind)
 Scan TakeScan(const ScanPlace& place, ScanKind kind, unsigned seed, const ScanSize& size)
 {
     Scanner scanner(place, seed, size);
-    TakePoints(scanner, kind);
+    TakePoints(scanner, place, kind);
     Scan scan;
     scan.labels = std::move(scanner.labels);
     scan.noise = scanner.noise();

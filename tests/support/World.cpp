@@ -54,6 +54,13 @@ int World::addRectangle(const RyGePoint3d& corner, const RyGeVector3d& side1, co
     return add({.kind = Kind::rectangle, .start = corner, .side1 = side1, .side2 = side2}, box);
 }
 
+int World::addTriangle(const RyGePoint3d& corner, const RyGeVector3d& side1, const RyGeVector3d& side2)
+{
+    const int label = addRectangle(corner, side1, side2);
+    surfaces_.back().kind = Kind::triangle;
+    return label;
+}
+
 void World::cutOpening(int rectangle, const RyGePoint2d& from, const RyGePoint2d& to)
 {
     std::vector<RyGePoint2d>& openings = surfaces_[static_cast<std::size_t>(rectangle)].openings;
@@ -207,6 +214,7 @@ RyGeVector3d World::normalAt(int label, const RyGePoint3d& p) const
     const RyGeVector3d across = offset - offset.dotProduct(axis) * axis;
     switch (surface.kind) {
         case Kind::rectangle:
+        case Kind::triangle:
             return axis.crossProduct(surface.side2).normalized();
         case Kind::disc:
             return axis;
@@ -227,11 +235,34 @@ RyGeVector3d World::normalAt(int label, const RyGePoint3d& p) const
     return RyGeVector3d{-slope(step, 0), -slope(0, step), 1.0}.normalized();
 }
 
+double World::distanceFrom(int label, const RyGePoint3d& p) const
+{
+    const Surface& surface = surfaces_[static_cast<std::size_t>(label)];
+    const RyGeVector3d offset = p - surface.start, normal = normalAt(label, p);
+    switch (surface.kind) {
+        case Kind::sphere:
+            return std::abs(offset.length() - surface.radius);
+        case Kind::torus:
+            return std::abs(surface.distanceFromRing(p));
+        case Kind::cone:
+            return std::abs(offset.dotProduct(normal) - surface.radius * normal.dotProduct(
+                                (offset - offset.dotProduct(surface.side1) * surface.side1).normalized()));
+        case Kind::ground:
+            return std::abs(normal.z * (p.z - surface.ground(p.x, p.y)));
+        case Kind::rectangle:
+        case Kind::triangle:
+        case Kind::disc:
+            break;
+    }
+    return std::abs(offset.dotProduct(normal));
+}
+
 /// The way of a ray to the surface.
 double World::Surface::distanceAlong(const RyGePoint3d& from, const RyGeVector3d& ray) const
 {
     switch (kind) {
         case Kind::rectangle:
+        case Kind::triangle:
             return toRectangle(from, ray);
         case Kind::disc:
             return toDisc(from, ray);
@@ -256,6 +287,7 @@ double World::Surface::toRectangle(const RyGePoint3d& from, const RyGeVector3d& 
     const double u = hit.dotProduct(side1) / side1.lengthSquared();
     const double v = hit.dotProduct(side2) / side2.lengthSquared();
     if (!(u >= 0.0 && u <= 1.0 && v >= 0.0 && v <= 1.0)) return miss;
+    if (kind == Kind::triangle && u + v > 1.0) return miss;
     for (std::size_t i = 0; i + 1 < openings.size(); i += 2) {
         const RyGePoint2d &low = openings[i], &high = openings[i + 1];
         if (u > low.x && u < high.x && v > low.y && v < high.y) return miss;
