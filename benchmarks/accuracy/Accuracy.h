@@ -105,4 +105,5 @@ private:
 // The topics, each in a source file of its own.
 void AddPipeRows(AccuracyTable& table);
 void AddPlaneRows(AccuracyTable& table);
+void AddSectionRows(AccuracyTable& table);
 void AddShapeRows(AccuracyTable& table);

@@ -234,6 +234,7 @@ int main(int argc, char** argv)
     AccuracyTable table;
     AddPipeRows(table);
     AddPlaneRows(table);
+    AddSectionRows(table);
     AddShapeRows(table);
     Print(table, Measure(TasksOf(table, settings), settings), settings);
 }
