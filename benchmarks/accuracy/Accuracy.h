@@ -106,5 +106,6 @@ private:
 void AddBuildingRows(AccuracyTable& table);
 void AddPipeRows(AccuracyTable& table);
 void AddPlaneRows(AccuracyTable& table);
+void AddSectionRows(AccuracyTable& table);
 void AddShapeRows(AccuracyTable& table);
 void AddPointRows(AccuracyTable& table);

@@ -235,6 +235,7 @@ int main(int argc, char** argv)
     AddBuildingRows(table);
     AddPipeRows(table);
     AddPlaneRows(table);
+    AddSectionRows(table);
     AddShapeRows(table);
     AddPointRows(table);
     Print(table, Measure(TasksOf(table, settings), settings), settings);
