@@ -103,4 +103,5 @@ private:
 };
 
 // The topics, each in a source file of its own.
+void AddLandscapeRows(AccuracyTable& table);
 void AddPlaneRows(AccuracyTable& table);

@@ -232,6 +232,7 @@ int main(int argc, char** argv)
 {
     const Settings settings = SettingsOf(argc, argv);
     AccuracyTable table;
+    AddLandscapeRows(table);
     AddPlaneRows(table);
     Print(table, Measure(TasksOf(table, settings), settings), settings);
 }
