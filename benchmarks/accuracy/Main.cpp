@@ -234,6 +234,7 @@ int main(int argc, char** argv)
     AccuracyTable table;
     AddBuildingRows(table);
     AddPipeRows(table);
+    AddLandscapeRows(table);
     AddPlaneRows(table);
     AddSectionRows(table);
     AddShapeRows(table);
