@@ -298,6 +298,9 @@ double World::distanceFrom(int label, const RyGePoint3d& p) const
                                 (offset - offset.dotProduct(surface.side1) * surface.side1).normalized()));
         case Kind::ground:
             return std::abs(normal.z * (p.z - surface.ground(p.x, p.y)));
+        case Kind::crown:
+        case Kind::hedge:
+            return 0.0;  // rays end anywhere among leaves
         case Kind::rectangle:
         case Kind::triangle:
         case Kind::disc:
