@@ -95,7 +95,6 @@ struct LevelExtractOption {
 
 struct LevelExtractResult {
     /// For each floor and ceiling the point in the middle of the building at that height, from the lowest on.
-    /// The height may be off by the point spacing.
     std::vector<Point3d> levelPoints;
     /// Left as it is.
     Vector3d reserved;
