@@ -60,9 +60,9 @@ constexpr double step = 0.1;
 
 /// A plant and its scan.
 struct PlantScan {
-    PlantScan(PlantKind plantKind, ScanKind kind, unsigned seed)
+    PlantScan(PlantKind plantKind, ScanKind kind, unsigned seed, const ScanSize& size)
         : plant(plantKind, seed),
-          scan(TakeScan(plant.place, kind, seed, {200'000, 800'000})),
+          scan(TakeScan(plant.place, kind, seed, size)),
           data(scan.points),
           random(seed),
           // Tripods are merged with some millimetres between them.
@@ -109,14 +109,15 @@ private:
 
 struct AnyPlant : PlantScan {
     AnyPlant(ScanKind kind, unsigned seed)
-        : PlantScan(std::array{PlantKind::skid, PlantKind::boilerRoom, PlantKind::rack}[seed % 3], kind, seed)
+        : PlantScan(std::array{PlantKind::skid, PlantKind::boilerRoom, PlantKind::rack}[seed % 3], kind, seed,
+                    {200'000, 800'000})
     {
     }
 };
 
-/// Two pipes and what narrows between them.
+/// Two pipes and what narrows between them, with points 5 to 15 mm apart.
 struct Reducer : PlantScan {
-    Reducer(ScanKind kind, unsigned seed) : PlantScan(PlantKind::reducer, kind, seed) {}
+    Reducer(ScanKind kind, unsigned seed) : PlantScan(PlantKind::reducer, kind, seed, {40'000, 200'000}) {}
 };
 
 void PlantScan::look()

@@ -9,10 +9,12 @@
 #include "norvane/Algorithm/PrimitiveShape/CylinderFitting.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderSums.h"
+#include "norvane/Algorithm/PrimitiveShape/RadiusStep.h"
 #include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/fitting/ArcRange.h"
+#include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/grids/PCXYZSpace.h"
 #include "norvane/core/numeric/RandomDraws.h"
 
@@ -99,6 +101,31 @@ CylinderCandidate WithoutStraysBeyondEnds(const CylinderCandidate& candidate)
     return rest;
 }
 
+/// Behind a reducer a cylinder grows on along the next pipe, whose radius may differ by less than the
+/// tolerance. Answers the pipes apart.
+std::vector<CylinderCandidate> PartBySize(CylinderCandidate candidate)
+{
+    std::vector<CylinderCandidate> parts = {std::move(candidate)};
+    for (std::size_t k = 0; k < parts.size();) {
+        const PrimitiveShapesNS::Cylinder whole = parts[k].shape;
+        const std::optional<RadiusStep> step = FindRadiusStep(whole, parts[k].points);
+        if (!step) {
+            ++k;
+            continue;
+        }
+        CylinderCandidate below, above;
+        below.shape = step->below;
+        above.shape = step->above;
+        for (std::size_t i = 0; i < parts[k].size(); ++i) {
+            const double height = (parts[k].points[i] - whole.axisPoint).dotProduct(whole.axis);
+            (height > step->height ? above : below).append(parts[k], i);
+        }
+        parts[k] = std::move(below);
+        parts.push_back(std::move(above));
+    }
+    return parts;
+}
+
 class AutoCylinderDetectHandle {
 public:
     AutoCylinderDetectHandle(PCDataBase& data, const AutoCylinderOption& option, double spacing)
@@ -109,7 +136,8 @@ public:
           tolerance_{2.0 * std::max(spacing, leastSpacing_), cosOf20Degrees},
           cellSize_(20.0 * std::max(spacing, leastSpacing_))
     {
-        grid_.BuildGrid(data, cellSize_);
+        BBox box = BoxWithoutStrays(data);
+        grid_.BuildGrid(data, box, cellSize_);
     }
 
     ErrorCode detectAll(std::vector<CylinderCandidate>& found, Progress& progress)
@@ -124,7 +152,12 @@ public:
                 for (CylinderCandidate candidate; findSeed(cellAt(place), candidate); candidate = {}) {
                     const ErrorCode grown = grow(place, candidate, progress);
                     if (grown == ErrorCode::Cancelled) return grown;
-                    if (grown == ErrorCode::Success && complete(candidate)) keep(std::move(candidate), found);
+                    if (grown != ErrorCode::Success || !isLarge(candidate)) continue;
+                    Refit(candidate);
+                    for (CylinderCandidate& pipe : PartBySize(std::move(candidate))) {
+                        if (isLarge(pipe) && hasValidRadius(pipe.shape) && verify(pipe))
+                            keep(std::move(pipe), found);
+                    }
                 }
             }
         }
@@ -155,7 +188,7 @@ private:
     ErrorCode grow(const PCXYZSpace::Place& seed, CylinderCandidate& candidate, Progress& progress);
     ErrorCode growFrom(const PCXYZSpace::Place& start, Growth& growth, Progress& progress);
     bool addPoints(PCIndexGrid& cell, Growth& growth) const;
-    bool complete(CylinderCandidate& candidate) const;
+    bool isLarge(const CylinderCandidate& candidate) const;
     bool verify(CylinderCandidate& candidate) const;
     static double coveredTurn(const CylinderCandidate& candidate);
     bool isPartOf(const CylinderCandidate& candidate, const CylinderCandidate& cylinder) const;
@@ -307,15 +340,12 @@ bool AutoCylinderDetectHandle::addPoints(PCIndexGrid& cell, Growth& growth) cons
     return growth.hasValidRadius && !accepted.empty();
 }
 
-/// Fits a grown cylinder to all its points. False when it is none worth telling.
-bool AutoCylinderDetectHandle::complete(CylinderCandidate& candidate) const
+/// Whether so many points are worth telling.
+bool AutoCylinderDetectHandle::isLarge(const CylinderCandidate& candidate) const
 {
-    const double pointCount = static_cast<double>(candidate.points.size());
     const double support = std::floor(
         std::min(option_.minPoints, static_cast<double>(points_.size()) * option_.minSizePercent * 0.01));
-    if (option_.filterSmall && pointCount <= support) return false;
-    Refit(candidate);
-    return hasValidRadius(candidate.shape) && verify(candidate);
+    return !option_.filterSmall || static_cast<double>(candidate.size()) > support;
 }
 
 /// Whether enough points lie close to the cylinder and cover enough of its turn. Fits it to these points
@@ -364,7 +394,10 @@ bool AutoCylinderDetectHandle::isPartOf(const CylinderCandidate& candidate,
     std::size_t shared = 0;
     for (std::size_t i = 0; i < candidate.size(); ++i)
         shared += tolerance_.accepts(whole, candidate.points[i], candidate.normals[i]);
-    return 2 * shared >= candidate.size();
+    if (2 * shared < candidate.size()) return false;
+    std::vector<RyGePoint3d> both = cylinder.points;
+    both.insert(both.end(), candidate.points.begin(), candidate.points.end());
+    return !FindRadiusStep(whole, both);
 }
 
 /// Adds a cylinder to those found, or its points to the one that it is a part of.

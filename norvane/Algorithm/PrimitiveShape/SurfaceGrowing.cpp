@@ -11,6 +11,7 @@
 
 #include "norvane/Algorithm/PrimitiveShape/ConePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
+#include "norvane/Algorithm/PrimitiveShape/RadiusStep.h"
 #include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
 #include "norvane/core/fitting/Scatter.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
@@ -129,6 +130,35 @@ bool IsShortArc(const SurfaceRegion& region)
         width += p.distanceTo(middle);
     }
     return thickness < thinnestSlice * width;
+}
+
+/// Behind a reducer a cylinder grows on along the next pipe, whose radius may differ by less than the
+/// tolerance. Leaves it the pipe of its seed, which comes first in the region.
+void KeepOneSize(FreePoints& points, CylinderPrimitive& cylinder, GrowingRegion& region)
+{
+    constexpr double leastTurn = std::numbers::pi / 6.0;
+    while (LiesAround(cylinder, region.points, leastTurn)) {
+        const PrimitiveShapesNS::Cylinder whole = cylinder.shape;
+        const std::optional<RadiusStep> step = FindRadiusStep(whole, region.points);
+        if (!step) return;
+        const auto aboveStep = [&](const RyGePoint3d& p) {
+            return (p - whole.axisPoint).dotProduct(whole.axis) - step->height;
+        };
+        const bool isSeedAbove = aboveStep(region.points[0]) > 0.0;
+        cylinder.shape = isSeedAbove ? step->above : step->below;
+        GrowingRegion kept, rest;
+        for (std::size_t i = 0; i < region.size(); ++i) {
+            const double height = aboveStep(region.points[i]);
+            const bool isKept = (height > 0.0) == isSeedAbove;
+            (isKept ? kept : rest).append(region, i);
+            if (isKept && std::abs(height) < cylinder.shape.radius) kept.border.push_back(region.indices[i]);
+        }
+        points.release(rest);
+        std::ranges::copy_if(region.border, std::back_inserter(kept.border),
+                             [&](std::size_t i) { return !points.isFree(i); });
+        region = std::move(kept);
+        FitRegion(cylinder, region);
+    }
 }
 
 /// The length of the mean of all unit vectors along an arc.
@@ -262,6 +292,7 @@ bool GrowSurface(FreePoints& points, std::size_t seed, Primitive& surface, const
     while (points.spread(region, surface, tolerance, refit, progress)) {
         if (refit && region.size() > fewestToFit && !FitRegion(surface, region)) return false;
     }
+    if (auto* cylinder = dynamic_cast<CylinderPrimitive*>(&surface)) KeepOneSize(points, *cylinder, region);
     // Fitted to a wall, a cylinder may shrink and leave its own points.
     constexpr float mostOff = 0.5F;
     return region.size() > fewestToFit && ShareOffSurface(surface, region, tolerance) <= mostOff;
