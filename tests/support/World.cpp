@@ -245,8 +245,11 @@ double World::distanceFrom(int label, const RyGePoint3d& p) const
         case Kind::torus:
             return std::abs(surface.distanceFromRing(p));
         case Kind::cone:
-            return std::abs(offset.dotProduct(normal) - surface.radius * normal.dotProduct(
-                                (offset - offset.dotProduct(surface.side1) * surface.side1).normalized()));
+            return std::abs(
+                offset.dotProduct(normal) -
+                surface.radius *
+                    normal.dotProduct(
+                        (offset - offset.dotProduct(surface.side1) * surface.side1).normalized()));
         case Kind::ground:
             return std::abs(normal.z * (p.z - surface.ground(p.x, p.y)));
         case Kind::rectangle:
