@@ -234,7 +234,9 @@ int main(int argc, char** argv)
     AccuracyTable table;
     AddBuildingRows(table);
     AddPipeRows(table);
+    AddLandscapeRows(table);
     AddPlaneRows(table);
+    AddSectionRows(table);
     AddShapeRows(table);
     AddPointRows(table);
     Print(table, Measure(TasksOf(table, settings), settings), settings);
