@@ -73,6 +73,8 @@ public:
             if (isFree(neighbour)) visit(neighbour);
         }
     }
+    /// Whether all neighbours lie in the same place: there scanners put the rays that hit nothing.
+    bool isWithoutSurface(std::size_t i);
     void append(std::size_t i, SurfaceRegion& region) const;
 
     /// The region of a single point; empty when that is taken.
