@@ -52,7 +52,8 @@ struct Plant {
         }
         const double tank = draw(0.4, 0.8), ball = draw(0.3, 0.7);
         radii[world.addCylinder({2, 1.2, 0}, {0, 0, 2.2}, tank)] = tank;
-        for (const auto& [centre, radius] : {std::pair(RyGePoint3d{2, 1.2, 2.2}, tank), {{5.5, 1.5, 1}, ball}}) {
+        for (const auto& [centre, radius] :
+             {std::pair(RyGePoint3d{2, 1.2, 2.2}, tank), {{5.5, 1.5, 1}, ball}}) {
             balls.push_back(world.addSphere(centre, radius));
             radii[balls.back()] = radius;
         }
@@ -247,7 +248,8 @@ void JudgeSpacing(AnyScan& scene, Judgement& judgement)
                static_cast<int>((scan.points[i].y - low.y) / side)}]
             .push_back(i);
     }
-    const auto densest = std::ranges::max_element(cells, {}, [](const auto& cell) { return cell.second.size(); });
+    const auto densest =
+        std::ranges::max_element(cells, {}, [](const auto& cell) { return cell.second.size(); });
     double spacing = 0.0;
     std::vector<Neighbour> nearest;
     for (const std::size_t i : densest->second) {
@@ -261,7 +263,8 @@ void JudgeSpacing(AnyScan& scene, Judgement& judgement)
     MeanDistanceResult result;
     FastEstimateMeanDistance(data.handle, result);
     const double ratio = result.meanDistance / spacing;
-    judgement.right(ratio < tolerance && ratio > 1.0 / tolerance, std::to_string(ratio) + " times the spacing");
+    judgement.right(ratio < tolerance && ratio > 1.0 / tolerance,
+                    std::to_string(ratio) + " times the spacing");
 }
 
 /// Right: the same nearest point as from a search through all, in memory and on disk.
@@ -340,9 +343,8 @@ void JudgeSmoothing(AnyScan& scene, Judgement& judgement)
     double before = 0.0, after = 0.0, edgesBefore = 0.0, edgesAfter = 0.0;
     for (const AnyScan::Sample& sample : scene.samples) {
         const auto squaredNoise = [&](const std::vector<Point3d>& points) {
-            const double distance =
-                scene.place.world.distanceFrom(scene.scan.labels[sample.point],
-                                               scene.scan.toPlace(points[sample.point]));
+            const double distance = scene.place.world.distanceFrom(scene.scan.labels[sample.point],
+                                                                   scene.scan.toPlace(points[sample.point]));
             return distance * distance;
         };
         (sample.isInside ? before : edgesBefore) += squaredNoise(scene.scan.points);
@@ -377,7 +379,8 @@ void JudgeCurvatures(const PlantScan& scene, Judgement& judgement)
     for (std::size_t i = 0; i < data.handle.size(); ++i) {
         const PCDataBase& found = *data.handle.getImp();
         curvatures[scene.scan.labels[i]].push_back(
-            scene.scan.scale * std::max(std::abs(found.maxCurvatureAt(i)), std::abs(found.minCurvatureAt(i))));
+            scene.scan.scale *
+            std::max(std::abs(found.maxCurvatureAt(i)), std::abs(found.minCurvatureAt(i))));
     }
     const double spacing = data.handle.getDensity(1000, 6) / scene.scan.scale;
     for (auto& [label, values] : curvatures) {
@@ -486,37 +489,35 @@ void AddPointRows(AccuracyTable& table)
                                     ScanKind::mapWithMisses, ScanKind::millimetres};
     std::vector all = fromGround;
     all.insert(all.begin() + 8, {ScanKind::airborne, ScanKind::dronePhotos});
-    table.add<AnyScan>(
-        all,
-        {{"CalcNormals",
-          [](AnyScan& scene, Judgement& judgement) {
-              TestData data(scene.scan.points);
-              NormalEstimationResult result;
-              CalcNormals(data.handle, defaultNormalEstimationOption(), result, nullptr);
-              JudgeNormals(scene, result.normals, judgement);
-          }},
-         {"CalcNormals, orient", JudgeOrientedNormals},
-         {"GetNormals",
-          [](AnyScan& scene, Judgement& judgement) {
-              TestData data(scene.scan.points);
-              NormalEstimationResult result;
-              GetNormals(data.handle, result);
-              JudgeNormals(scene, result.normals, judgement);
-          }},
-         {"normals of prepared data",
-          [](AnyScan& scene, Judgement& judgement) {
-              TestData data(scene.scan.points);
-              InitializePointIndex(data.handle, nullptr);
-              std::vector<Vector3d> normals;
-              for (std::size_t i = 0; i < data.handle.size(); ++i)
-                  normals.push_back(data.handle.getImp()->normalAt(i));
-              JudgeNormals(scene, normals, judgement);
-          }},
-         {"FastEstimateMeanDistance", JudgeSpacing},
-         {"CheckPointIndex", JudgeIndex},
-         {"RemovePCSparseOutliers", JudgeOutliers},
-         {"SmoothPointCloud", JudgeSmoothing}});
-    table.add<PlantScan>(fromGround, {{"CalcCurvatures", JudgeCurvatures},
-                                      {"SegmentPoints_Diff", JudgeSegmentsByType}});
+    table.add<AnyScan>(all, {{"CalcNormals",
+                              [](AnyScan& scene, Judgement& judgement) {
+                                  TestData data(scene.scan.points);
+                                  NormalEstimationResult result;
+                                  CalcNormals(data.handle, defaultNormalEstimationOption(), result, nullptr);
+                                  JudgeNormals(scene, result.normals, judgement);
+                              }},
+                             {"CalcNormals, orient", JudgeOrientedNormals},
+                             {"GetNormals",
+                              [](AnyScan& scene, Judgement& judgement) {
+                                  TestData data(scene.scan.points);
+                                  NormalEstimationResult result;
+                                  GetNormals(data.handle, result);
+                                  JudgeNormals(scene, result.normals, judgement);
+                              }},
+                             {"normals of prepared data",
+                              [](AnyScan& scene, Judgement& judgement) {
+                                  TestData data(scene.scan.points);
+                                  InitializePointIndex(data.handle, nullptr);
+                                  std::vector<Vector3d> normals;
+                                  for (std::size_t i = 0; i < data.handle.size(); ++i)
+                                      normals.push_back(data.handle.getImp()->normalAt(i));
+                                  JudgeNormals(scene, normals, judgement);
+                              }},
+                             {"FastEstimateMeanDistance", JudgeSpacing},
+                             {"CheckPointIndex", JudgeIndex},
+                             {"RemovePCSparseOutliers", JudgeOutliers},
+                             {"SmoothPointCloud", JudgeSmoothing}});
+    table.add<PlantScan>(fromGround,
+                         {{"CalcCurvatures", JudgeCurvatures}, {"SegmentPoints_Diff", JudgeSegmentsByType}});
     table.add<FurnishedScan>(fromGround, {{"SegmentPoints", JudgeSegments}});
 }

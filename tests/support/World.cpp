@@ -240,7 +240,8 @@ World::Hit World::hit(const RyGePoint3d& from, const RyGeVector3d& ray, double d
         if (passage.enters > std::min(passage.leaves, hit.distance)) return;
         for (std::size_t i = node.first; i < node.first + node.count; ++i) {
             const int label = order_[i];
-            const double distance = surfaces_[static_cast<std::size_t>(label)].distanceAlong(from, ray, dense);
+            const double distance =
+                surfaces_[static_cast<std::size_t>(label)].distanceAlong(from, ray, dense);
             // Where surfaces coincide, the first one is seen.
             if (distance < hit.distance || (distance == hit.distance && label < hit.label))
                 hit = {label, distance};
@@ -294,8 +295,11 @@ double World::distanceFrom(int label, const RyGePoint3d& p) const
         case Kind::torus:
             return std::abs(surface.distanceFromRing(p));
         case Kind::cone:
-            return std::abs(offset.dotProduct(normal) - surface.radius * normal.dotProduct(
-                                (offset - offset.dotProduct(surface.side1) * surface.side1).normalized()));
+            return std::abs(
+                offset.dotProduct(normal) -
+                surface.radius *
+                    normal.dotProduct(
+                        (offset - offset.dotProduct(surface.side1) * surface.side1).normalized()));
         case Kind::ground:
             return std::abs(normal.z * (p.z - surface.ground(p.x, p.y)));
         case Kind::rectangle:

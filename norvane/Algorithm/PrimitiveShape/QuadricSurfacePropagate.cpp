@@ -31,6 +31,7 @@ Norvane::Ko::ErrorCode QuadricSurfacePropagate::Propagate(PCDataBase* data, std:
     if (sampleSize_ < points.size()) {
         if (const auto start = FindSurfaceStart(points, seed, *prototype_, sampleSize_, tolerance)) {
             progress.setProgress(0.3);
+            start_ = start->sample;
             grown = GrowFrom(points, *start, tolerance, progress);
         }
     }

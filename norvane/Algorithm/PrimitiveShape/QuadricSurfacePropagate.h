@@ -40,6 +40,8 @@ public:
     /// The surface on which point `seed` lies. Failed when there is none of this kind, InvalidInput for null.
     Norvane::Ko::ErrorCode Propagate(Norvane::Ko::PCDataBase* data, std::size_t seed,
                                      std::unique_ptr<PrimitiveShape>& shape, Norvane::Ko::Progress& progress);
+    /// The points around the seed from which `Propagate` let the surface grow.
+    const Norvane::Ko::detail::SurfaceRegion& start() const { return start_; }
     /// The points of the last surface that has grown.
     const Norvane::Ko::detail::SurfaceRegion& region() const { return region_; }
     /// Those to which it is fitted: without the ends, where it may have run on into a neighbour.
@@ -69,5 +71,5 @@ private:
     QSPropagateOptions options_;
     std::size_t sampleSize_;
     Norvane::Ko::detail::GrowingRegion region_;
-    Norvane::Ko::detail::SurfaceRegion inner_;
+    Norvane::Ko::detail::SurfaceRegion start_, inner_;
 };

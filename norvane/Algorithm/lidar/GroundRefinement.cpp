@@ -28,8 +28,8 @@ struct Candidates {
     }
 };
 
-/// Whether something `around` lies too far below a point for a slope. Where points are dense, ground would grow
-/// up such walls, cars and stems.
+/// Whether something `around` lies too far below a point for a slope. Where points are dense, ground would
+/// grow up such walls, cars and stems.
 bool IsOnWall(std::span<const PCPoint> records, const Point3d& p, std::span<const std::uint32_t> around)
 {
     // No ground is steeper than the faces of a quarry.
@@ -40,8 +40,8 @@ bool IsOnWall(std::span<const PCPoint> records, const Point3d& p, std::span<cons
     });
 }
 
-/// All points that are not ground yet and may be, low ones first: so they come in the same order, whatever that
-/// of the records is.
+/// All points that are not ground yet and may be, low ones first: so they come in the same order, whatever
+/// that of the records is.
 ErrorCode FindCandidates(std::span<const PCPoint> records, std::span<const std::uint32_t> points,
                          Candidates& candidates, Progress& progress)
 {
