@@ -166,7 +166,8 @@ std::vector<std::vector<std::size_t>> GroupsOf(const Points& points, double gap)
 {
     std::map<std::pair<int, int>, std::vector<std::size_t>> cells;
     for (std::size_t i = 0; i < points.size(); ++i) {
-        cells[{static_cast<int>(std::floor(points[i].x / gap)), static_cast<int>(std::floor(points[i].y / gap))}]
+        cells[{static_cast<int>(std::floor(points[i].x / gap)),
+               static_cast<int>(std::floor(points[i].y / gap))}]
             .push_back(i);
     }
     std::vector<std::vector<std::size_t>> groups;
@@ -230,8 +231,8 @@ std::vector<Path> PathsOf(const ScanToCut& scene, const ProfileReconstructResult
 {
     const double* t = profile.transform;
     const auto place = [&](double x, double y) {
-        return scene.inPlane(Point3d{t[0] * x + t[1] * y + t[3], t[4] * x + t[5] * y + t[7],
-                                     t[8] * x + t[9] * y + t[11]});
+        return scene.inPlane(
+            Point3d{t[0] * x + t[1] * y + t[3], t[4] * x + t[5] * y + t[7], t[8] * x + t[9] * y + t[11]});
     };
     std::vector<Path> paths;
     for (const CurveRecord2d& c : profile.curves) {
@@ -271,13 +272,20 @@ struct Section {
     {
         for (const Point3d& p : points)
             spacings.push_back(scene.spacingAt(p));
-        // What lies farther apart than this isn't joined.
+        // One side may be seen in several places. What lies farther apart than this isn't joined.
         const double gap = 5.0 * scene.spacing.mean() / scene.scan.scale;
         constexpr std::size_t fewest = 5;
+        std::map<int, int> pieces;
         for (const auto& [side, onSide] : scene.sidesNear(0.0)) {
             for (const std::vector<std::size_t>& group : GroupsOf(onSide, gap))
-                sides += group.size() >= fewest;
+                pieces[side] += group.size() >= fewest;
         }
+        if (pieces.empty()) return;
+        // Those between them may be drawn, too.
+        for (const int label : scene.cut.place.world.cutBy(scene.plane.origin, scene.plane.w))
+            pieces[scene.cut.sides[static_cast<std::size_t>(label)]] += 0;
+        for (const auto& [side, count] : pieces)
+            sides += std::max(count, 1);
     }
 
     std::string shape;
@@ -286,7 +294,7 @@ struct Section {
     std::vector<double> spacings;
     /// As much as noise may be.
     double deviations;
-    /// Of the shape, as far as the scan shows them.
+    /// Of the shape; 0 where the scan shows nothing.
     int sides = 0;
 };
 
@@ -336,9 +344,9 @@ void JudgeProfile(const Section& section, std::vector<Path> paths, Judgement& ju
 {
     if (section.sides == 0) return;
     const Drawing drawing(section, std::move(paths));
-    judgement.right(drawing.onPoints >= 0.95 && drawing.followed >= 0.9 &&
-                        std::ssize(drawing.paths) <= section.sides,
-                    drawing.text());
+    judgement.right(
+        drawing.onPoints >= 0.95 && drawing.followed >= 0.9 && std::ssize(drawing.paths) <= section.sides,
+        drawing.text());
     judgement.draw([&](Sketch& sketch) { drawing.draw(sketch); });
 }
 
@@ -372,15 +380,15 @@ Path Trace(const BSpline& curve, const std::function<RyGePoint2d(double, double)
 }
 
 /// Right: as for profiles, but smooth curves cut corners.
-void JudgeSplines(ScanToCut& scene, const std::vector<Point3d>& points,
-                  const std::vector<BSpline>& curves, Judgement& judgement)
+void JudgeSplines(ScanToCut& scene, const std::vector<Point3d>& points, const std::vector<BSpline>& curves,
+                  Judgement& judgement)
 {
     const double* t = scene.slices[0]->transform;
     std::vector<Path> paths;
     for (const BSpline& curve : curves) {
         paths.push_back(Trace(curve, [&](double x, double y) {
-            return scene.inPlane(Point3d{t[0] * x + t[1] * y + t[3], t[4] * x + t[5] * y + t[7],
-                                         t[8] * x + t[9] * y + t[11]});
+            return scene.inPlane(
+                Point3d{t[0] * x + t[1] * y + t[3], t[4] * x + t[5] * y + t[7], t[8] * x + t[9] * y + t[11]});
         }));
     }
     const Section section(scene, points);
@@ -411,9 +419,8 @@ void ExtractSplineRow(ScanToCut& scene, Judgement& judgement)
 std::vector<AccuracyTable::Row<ScanToCut>> SectionRows()
 {
     const auto profileRow = [](SliceType type, bool regularize) {
-        return [=](ScanToCut& scene, Judgement& judgement) {
-            ProfileRow(scene, type, regularize, judgement);
-        };
+        return
+            [=](ScanToCut& scene, Judgement& judgement) { ProfileRow(scene, type, regularize, judgement); };
     };
     return {
         {"SlicePoints",
@@ -438,8 +445,8 @@ std::vector<AccuracyTable::Row<ScanToCut>> SectionRows()
                  const RyGePoint3d origin = scene.plane.origin + i * step * scene.plane.w;
                  std::vector<Point3d> points;
                  for (const SliceResult& slice : slices) {
-                     const RyGePoint3d at =
-                         scene.scan.toPlace(Point3d{slice.transform[3], slice.transform[7], slice.transform[11]});
+                     const RyGePoint3d at = scene.scan.toPlace(
+                         Point3d{slice.transform[3], slice.transform[7], slice.transform[11]});
                      if (at.distanceTo(origin) < 0.01 * step) points = slice.points;
                  }
                  JudgeSection(scene, points, i * step, judgement);
@@ -554,8 +561,6 @@ void ExtractLineRow(LongObject& object, Judgement& judgement)
 }
 
 }  // namespace
-
-
 
 void AddSectionRows(AccuracyTable& table)
 {
