@@ -1,6 +1,7 @@
 #include "tests/support/ScanKinds.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdint>
 #include <numbers>
@@ -20,6 +21,7 @@ public:
     Scanner(const ScanPlace& place, unsigned seed, const ScanSize& size) : place_(place), random_(seed)
     {
         wanted_ = std::exp(between(std::log(size.fewest), std::log(size.most)));
+        most_ = size.most;
         noise_ = between(0.001, 0.002);
     }
 
@@ -49,17 +51,25 @@ private:
     struct Jump {
         RyGePoint3d edge, behind;
     };
+    struct Step {
+        RyGePoint3d position;
+        RyGeVector3d direction;
+    };
 
     double deviation() { return normal_(random_); }
     RyGeVector3d anyDirection() { return RyGeVector3d{deviation(), deviation(), deviation()}.normalized(); }
-    RyGePoint3d onWay(double share) const { return place_.way[0] + share * (place_.way[1] - place_.way[0]); }
+    double lengthOfWay() const;
+    /// Where the scanner is after some metres, and where it goes.
+    Step onWay(double metres) const;
     /// Adds what a laser sees; noise grows with the way and where it falls flat.
     World::Hit addLaserPoint(const RyGePoint3d& from, const RyGeVector3d& ray,
                              const RyGeVector3d& moved = {});
     void fromTripod(const RyGePoint3d& station, double step, const RyGeVector3d& moved);
     double stepForPoints(std::size_t stationCount, double count) const;
-    /// Rays at up to `widestAngle` from the vertical.
-    void fromAbove(std::size_t rays, double widestAngle);
+    /// A place somewhere below all ground.
+    RyGePoint3d anyPlaceBelow();
+    /// One pulse of a laser, which leaves let through in part.
+    void addEchoes(const RyGePoint3d& from, const RyGeVector3d& ray);
     /// Keeps as many points as are wanted, and answers how far apart they are.
     double spreadEvenly(double finest);
     /// As hosts are advised to prepare points whose noise is larger than their spacing.
@@ -68,7 +78,7 @@ private:
     const ScanPlace& place_;
     std::mt19937 random_;
     std::normal_distribution<double> normal_;
-    double wanted_, noise_;
+    double wanted_, most_, noise_;
     std::vector<Jump> jumps_;
 };
 
@@ -131,30 +141,52 @@ void Scanner::fromTripods(std::size_t stationCount, double share)
     }
 }
 
+double Scanner::lengthOfWay() const
+{
+    double length = 0.0;
+    for (std::size_t i = 1; i < place_.way.size(); ++i)
+        length += (place_.way[i] - place_.way[i - 1]).length();
+    return length;
+}
+
+Scanner::Step Scanner::onWay(double metres) const
+{
+    std::size_t next = 1;
+    const auto piece = [&] { return place_.way[next] - place_.way[next - 1]; };
+    for (; next + 1 < place_.way.size() && metres > piece().length(); ++next)
+        metres -= piece().length();
+    const RyGeVector3d direction = piece().normalized();
+    return {place_.way[next - 1] + metres * direction, direction};
+}
+
 void Scanner::inLines()
 {
     // The beam turns in an upright plane, aslant to the way.
-    const RyGeVector3d way = (place_.way[1] - place_.way[0]).normalized();
-    const double aslant = between(0.5, 0.8), length = (place_.way[1] - place_.way[0]).length();
-    const RyGeVector3d aside = std::cos(aslant) * RyGeVector3d{-way.y, way.x, 0.0} + std::sin(aslant) * way;
-    const auto rayAt = [&](double turn) {
+    const double aslant = between(0.5, 0.8), length = lengthOfWay();
+    const auto rayAt = [&](const Step& step, double turn) {
+        const RyGeVector3d way = step.direction, left = {-way.y, way.x, 0.0};
+        const RyGeVector3d aside = std::cos(aslant) * left + std::sin(aslant) * way;
         return std::cos(turn) * aside + RyGeVector3d{0, 0, std::sin(turn)};
     };
 
+    constexpr int tries = 2000;
     std::vector<double> distances;
-    for (double turn = 0.005; turn < 2.0 * pi; turn += 0.02) {
-        const World::Hit hit = place_.world.hit(onWay(0.5), rayAt(turn));
+    for (int i = 0; i < tries; ++i) {
+        const Step step = onWay(between(0.0, length));
+        const World::Hit hit = place_.world.hit(step.position, rayAt(step, between(0.0, 2.0 * pi)));
         if (hit.distance <= place_.sight) distances.push_back(hit.distance);
     }
     if (distances.empty()) return;
     std::ranges::sort(distances);
     const double typical = distances[distances.size() / 2], ratio = between(5.0, 15.0);
-    const double seen = 0.02 * static_cast<double>(distances.size());
+    const double seen = 2.0 * pi * static_cast<double>(distances.size()) / tries;
     lineDistance = std::sqrt(length * typical * seen * ratio / wanted_);
-    const double step = lineDistance / ratio / typical;
+    const double turnStep = lineDistance / ratio / typical;
     for (double at = between(0.0, lineDistance); at < length; at += lineDistance) {
-        for (double turn = between(0.0, step); turn < 2.0 * pi; turn += step)
-            addLaserPoint(onWay((at + lineDistance * turn / (2.0 * pi)) / length), rayAt(turn));
+        for (double turn = between(0.0, turnStep); turn < 2.0 * pi; turn += turnStep) {
+            const Step step = onWay(at + lineDistance * turn / (2.0 * pi));
+            addLaserPoint(step.position, rayAt(step, turn));
+        }
     }
 }
 
@@ -162,9 +194,10 @@ void Scanner::handHeld()
 {
     // It sees everything near the way many times, and keeps points evenly spread.
     constexpr double reach = 12.0, rays = 4.0;
+    const double length = lengthOfWay();
     noise_ = 0.0;
     for (std::size_t i = 0; i < static_cast<std::size_t>(rays * wanted_); ++i) {
-        const RyGePoint3d from = onWay(between(0.0, 1.0)) + between(0.0, 0.4) * anyDirection();
+        const RyGePoint3d from = onWay(between(0.0, length)).position + between(0.0, 0.4) * anyDirection();
         const RyGeVector3d ray = anyDirection();
         if (place_.world.hit(from, ray).distance < reach) addLaserPoint(from, ray);
     }
@@ -207,36 +240,75 @@ void Scanner::depthCamera()
     averageNoise();
 }
 
-void Scanner::fromAbove(std::size_t rays, double widestAngle)
+RyGePoint3d Scanner::anyPlaceBelow()
 {
-    constexpr double height = 300.0;
     const BBox box = place_.world.box();
-    const double slope = std::tan(widestAngle);
-    for (std::size_t i = 0; i < rays; ++i) {
-        const RyGeVector3d ray =
-            RyGeVector3d{between(-slope, slope), between(-slope, slope), -1.0}.normalized();
-        const RyGePoint3d below = {between(box.minimum.x, box.maximum.x),
-                                   between(box.minimum.y, box.maximum.y), box.minimum.z};
-        const RyGePoint3d from = below + height / ray.z * ray;
-        const World::Hit hit = place_.world.hit(from, ray);
-        if (hit.label == World::nothing) continue;
-        points.push_back(from + (hit.distance + noise_ * deviation()) * ray);
-        labels.push_back(hit.label);
+    return {between(box.minimum.x, box.maximum.x), between(box.minimum.y, box.maximum.y), box.minimum.z};
+}
+
+void Scanner::addEchoes(const RyGePoint3d& from, const RyGeVector3d& ray)
+{
+    // Echoes from places closer to each other come as one.
+    constexpr double pulseLength = 1.0, partThrough = 0.5;
+    constexpr int mostEchoes = 4;
+    RyGePoint3d at = from;
+    double sinceEcho = pulseLength;
+    for (int echoes = 0; echoes < mostEchoes;) {
+        const World::Hit hit = place_.world.hit(at, ray);
+        if (hit.label == World::nothing) return;
+        at += hit.distance * ray;
+        sinceEcho += hit.distance;
+        if (sinceEcho >= pulseLength) {
+            points.push_back(at + noise_ * deviation() * ray);
+            labels.push_back(hit.label);
+            ++echoes;
+            sinceEcho = 0.0;
+            if (between(0.0, 1.0) > partThrough) return;
+        }
+        if (!place_.world.isLeafy(hit.label)) return;
     }
 }
 
 void Scanner::airborne()
 {
+    constexpr double height = 1000.0, farthestAside = 200.0, offInHeight = 0.03;
     noise_ = between(0.02, 0.05);
-    const double perSquareMetre = std::exp(between(std::log(0.5), std::log(20.0)));
-    const RyGeVector3d sides = place_.world.box().sides();
-    fromAbove(static_cast<std::size_t>(perSquareMetre * sides.x * sides.y), 0.35);
+    const BBox box = place_.world.box();
+    const double area = box.sides().x * box.sides().y;
+    const double perSquareMetre = std::min(std::exp(between(std::log(0.5), std::log(20.0))), most_ / area);
+    // Strips of up to two flights lie over each other.
+    const int flights = 1 + static_cast<int>(random_() % 2);
+    for (int flight = 0; flight < flights; ++flight) {
+        const double line = between(box.minimum.x - farthestAside, box.maximum.x + farthestAside);
+        const RyGeVector3d off = {0, 0, offInHeight * deviation()};
+        const std::size_t first = points.size();
+        for (int pulses = static_cast<int>(perSquareMetre * area) / flights; pulses > 0; --pulses) {
+            const RyGePoint3d below = anyPlaceBelow();
+            const RyGePoint3d from = {line, below.y, below.z + height};
+            addEchoes(from, (below - from).normalized());
+        }
+        for (std::size_t i = first; i < points.size(); ++i)
+            points[i] += off;
+    }
 }
 
 void Scanner::dronePhotos()
 {
+    // Photos show the outside of crowns, and surfaces with bumps.
+    constexpr double height = 300.0, slope = 1.5, denseLeaves = 20.0;
     noise_ = between(0.02, 0.04);
-    fromAbove(static_cast<std::size_t>(4.0 * wanted_), 1.0);
+    const double bump = between(0.0, 0.05), wave = 2.0 * pi / between(3.0, 8.0);
+    for (auto rays = static_cast<std::size_t>(4.0 * wanted_); rays > 0; --rays) {
+        const RyGeVector3d ray =
+            RyGeVector3d{between(-slope, slope), between(-slope, slope), -1.0}.normalized();
+        const RyGePoint3d from = anyPlaceBelow() + height / ray.z * ray;
+        const World::Hit hit = place_.world.hit(from, ray, denseLeaves);
+        if (hit.label == World::nothing) continue;
+        const RyGePoint3d p = from + hit.distance * ray;
+        points.push_back(p +
+                         (noise_ * deviation() + bump * std::sin(wave * p.x) * std::sin(wave * p.y)) * ray);
+        labels.push_back(hit.label);
+    }
     spreadEvenly(0.03);
 }
 
@@ -290,7 +362,7 @@ void Scanner::addMixedPixels(double share)
     }
 }
 
-void TakePoints(Scanner& scanner, ScanKind kind)
+void TakePoints(Scanner& scanner, const ScanPlace& place, ScanKind kind)
 {
     constexpr std::size_t all = ~std::size_t{0};
     switch (kind) {
@@ -323,7 +395,7 @@ void TakePoints(Scanner& scanner, ScanKind kind)
         case ScanKind::millimetres:
             break;
     }
-    scanner.fromTripods(scanner.random()() % 2 == 0 ? 1 : all);
+    scanner.fromTripods(scanner.random()() % 2 == 0 && place.fitsOneTripod ? 1 : all);
     if (kind == ScanKind::mixedPixels) scanner.addMixedPixels(0.01);
 }
 
@@ -340,7 +412,7 @@ std::string_view NameOf(ScanKind kind)
 Scan TakeScan(const ScanPlace& place, ScanKind kind, unsigned seed, const ScanSize& size)
 {
     Scanner scanner(place, seed, size);
-    TakePoints(scanner, kind);
+    TakePoints(scanner, place, kind);
     Scan scan;
     scan.labels = std::move(scanner.labels);
     scan.noise = scanner.noise();

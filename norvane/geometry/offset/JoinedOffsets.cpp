@@ -13,6 +13,7 @@
 #include "norvane/geometry/offset/OffsetOutline.h"
 #include "norvane/geometry/offset/RyGeImpOffsetCurve3d.h"
 #include "norvane/geometry/offset/SidesOfCurve.h"
+#include "norvane/geometry/offset/SplitCorners.h"
 
 using namespace Norvane::Ko::detail;
 
@@ -284,6 +285,8 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurv
         curves.push_back(CopyOf<RyGeImpCurve3d>(*this));
         return curves;
     }
+    if (const Curve clean = WithoutSplitCorners(*this, size, near))
+        return clean->getJoinedOffsetCurves(distance, normal, corner, tol);
     const bool isClosedCurve = isClosed(near);
     const RyGeTol tolOfJoints = TolNear(min - margin, max + margin, TolOfJoints(*this, near));
     const SearchSeries searches;

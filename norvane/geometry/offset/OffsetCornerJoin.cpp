@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "norvane/geometry/arcs/RyGeImpEllipArc3d.h"
+#include "norvane/geometry/composite/CompositeJoints.h"
 #include "norvane/geometry/curves/CurvePairs.h"
 #include "norvane/geometry/lines/RyGeImpLinearEnt3d.h"
 
@@ -26,12 +27,11 @@ public:
 
     OffsetFiller run()
     {
-        constexpr double straight = 1e-6;  // radians
         if (end_.isEqualTo(start_, tol_)) {
             closeGap();
             return {};
         }
-        if ((angle_ <= straight || fullTurn - angle_ <= straight) && closeGap()) return {};
+        if (isFlat() && closeGap()) return {};
         if (!isGap())
             return {arc(-tangentBefore(), angle_ < fullTurn ? fullTurn - angle_ : fullTurn),
                     ComponentMark::loopArc};
@@ -52,11 +52,53 @@ private:
     const RyGeVector3d& tangentBehind() const { return joint_.behind.derivatives[0]; }
     double radius() const { return std::abs(joint_.distance); }
 
-    /// Moves an end of one of the offsets to the other one. Only lines can do that.
+    /// Whether the corner is so nearly straight that a search for crossings takes the loop or the gap between
+    /// the two offsets for a single place.
+    bool isFlat() const
+    {
+        return toEnd_.dotProduct(toStart_) > 0.0 &&
+               corner().distanceTo(tip()) - radius() <= TolOfPlaces(tol_).pointTol;
+    }
+    /// Where the tangents at the ends of the two offsets cross.
+    RyGePoint3d tip() const
+    {
+        return corner() + radius() / (1.0 + toEnd_.dotProduct(toStart_)) * (toEnd_ + toStart_);
+    }
+
+    /// Lets the offsets meet beside the tip. Lines can end anywhere, other curves only where they have come
+    /// to.
     bool closeGap() const
     {
-        return (before_ != nullptr && before_->setEndPoint(false, start_)) ||
-               (behind_ != nullptr && behind_->setEndPoint(true, end_));
+        const CurvePoint end = endNearTip(before_, false), start = endNearTip(behind_, true);
+        const bool isLineBefore = isLine(before_), isLineBehind = isLine(behind_);
+        if (!isLineBefore && !isLineBehind && !end.point.isEqualTo(start.point, TolOfPlaces(tol_)))
+            return false;
+        if (isLineBefore)
+            before_->setEndPoint(false, start.point);
+        else if (before_ != nullptr)
+            endAt(*before_, end.parameter);
+        if (isLineBehind)
+            behind_->setEndPoint(true, end.point);
+        else if (behind_ != nullptr)
+            startAt(*behind_, start.parameter);
+        return true;
+    }
+    static bool isLine(const RyGeImpCurve3d* curve)
+    {
+        return curve != nullptr && curve->isKindOf(EntityKind::linearEntity, false);
+    }
+    /// For a line the tip itself; the parameter is of no use then.
+    CurvePoint endNearTip(const RyGeImpCurve3d* curve, bool atStart) const
+    {
+        if (curve == nullptr) return {0.0, atStart ? start_ : end_};
+        if (isLine(curve)) return {0.0, tip()};
+        const RyGeInterval interval = curve->getInterval();
+        const double end = atStart ? interval.lower : interval.upper;
+        RyGeVector3d derivative;
+        const RyGePoint3d point = curve->evalPointAndDerivs(end, {&derivative, 1});
+        const double param = end + (tip() - point).dotProduct(derivative) / derivative.lengthSquared();
+        if (!(param > interval.lower && param < interval.upper)) return {end, point};
+        return {param, curve->evalPoint(param)};
     }
 
     /// Whether the offsets part, and don't cross.
@@ -152,6 +194,7 @@ private:
     const OffsetJoint& joint_;
     RyGeImpCurve3d *before_, *behind_;
     const RyGeTol& tol_;
+    RyGeTol samePlace_;             // within which the search for crossings takes two points for one
     RyGeVector3d toEnd_, toStart_;  // unit vectors from the corner to the ends of the offsets that meet there
     RyGePoint3d end_, start_;       // of the offset before the corner, of the one behind it
     double angle_;                  // by which the way turns around the corner to the side of the offset
