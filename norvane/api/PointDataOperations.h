@@ -21,8 +21,8 @@ struct NormalEstimationOption {
     int method = 1;
     /// How many neighbours each normal is fitted to, at least 5.
     std::size_t k = 30;
-    /// Turns all normals to the same side of their surface: outwards, if the highest point belongs to it. So
-    /// remove stray points in the air first.
+    /// Turns all normals to the side from which their surface can be seen from above: into the air outdoors,
+    /// but into the walls of a room, whose ceiling then looks up. Remove stray points first.
     bool orient = false;
 };
 NORVANE_API NormalEstimationOption defaultNormalEstimationOption();
