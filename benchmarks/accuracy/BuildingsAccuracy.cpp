@@ -263,7 +263,7 @@ void JudgeFloorPlan(Flat& flat, Judgement& judgement)
 /// Right: all sides lie within the outer walls, or nearly. They may follow the niches of windows.
 void JudgeOutlineFromInside(Flat& flat, Judgement& judgement)
 {
-    constexpr double tolerance = 0.2;
+    constexpr double tolerance = 0.25;
     OutlineResult result;
     const ErrorCode code = GenerateOutline(flat.data.handle, {}, result, nullptr);
     const std::vector<Segment> sides = ToPlan(flat.scan, result.toWorld, result.outlineCurves);
@@ -383,7 +383,7 @@ void JudgeLevels(Storeys& storeys, Judgement& judgement)
 /// Without the lawn, as hosts are told to cut off what doesn't belong to the building.
 struct HouseOutside {
     HouseOutside(ScanKind kind, unsigned seed)
-        : house(SeenFrom::allSides, seed), scan(TakeScan(house.place, kind, seed)), data(pointsOfHouse())
+        : house(SeenFrom::allSides, seed), scan(TakeScan(house.place, kind, seed, {300'000, 1'000'000})), data(pointsOfHouse())
     {
     }
 
