@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <tuple>
 #include <vector>
 
 #include "norvane/core/data/PointAccess.h"
@@ -11,6 +12,7 @@ namespace Norvane::Ko::detail {
 
 namespace {
 
+/// Of points in one place, where scanners put what they missed, it holds only one.
 std::vector<RyGePoint3d> SampleOf(const PointAccess& points)
 {
     constexpr std::size_t sampleSize = 10000;
@@ -19,6 +21,9 @@ std::vector<RyGePoint3d> SampleOf(const PointAccess& points)
         const RyGePoint3d p = points[i];
         if (std::isfinite(p.x + p.y + p.z)) sample.push_back(p);
     }
+    std::ranges::sort(sample, {}, [](const RyGePoint3d& p) { return std::tuple(p.x, p.y, p.z); });
+    const auto repeated = std::ranges::unique(sample);
+    sample.erase(repeated.begin(), repeated.end());
     return sample;
 }
 

@@ -17,7 +17,8 @@ struct StrayPoints {
 
 /// The box of the points, leaving out those far away from nearly all others: a laser that missed a building
 /// through a window must not make the cells of a grid as large as its rooms. Points that are no numbers don't
-/// count either.
+/// count either, and those in one place count once: rays that hit nothing, up to half of all, may lie far
+/// away at the origin.
 BBox BoxWithoutStrays(PCDataBase& data, const StrayPoints& strays = {});
 
 }  // namespace Norvane::Ko::detail

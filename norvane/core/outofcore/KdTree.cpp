@@ -110,6 +110,8 @@ void KdTree::splitNode(const Subtree& subtree, const Point3d& q, bool withCoinci
 {
     const KdSplitNodeData* node = nodes_.find(subtree.root);
     if (node == nullptr || node->axis >= coordinateAxes.size()) return;
+    // Seen from afar, what the splits tell of the distance would leave most of the points to be searched.
+    if (SquaredDistanceToBox(q, node->minimum, node->maximum) >= limit_) return;
     // Of thousands of points in one place, each would look at all the others in vain.
     if (!withCoinciding && AreEqual(node->minimum, q) && AreEqual(node->maximum, q)) return;
     const double place = q.*coordinateAxes[node->axis];

@@ -22,6 +22,7 @@ TEST(BoxWithoutStrays, LeavesOutOnlyFewPointsFarAway)
     const Case cases[] = {
         {"no others", 50, {}, 49},
         {"stray points", 50, {{1e9, 0, 0}, {0, -1000, 0}}, 49},
+        {"rays that hit nothing", 50, std::vector<Point3d>(2500, {1e6, 1e6, 0}), 49},
         {"an annexe", 50, {{150, 0, 0}}, 150},
         {"too few points to tell", 10, {{1e9, 0, 0}}, 1e9},
         {"no numbers", 50, {{nan, 0, 0}, {infinity, 0, 0}}, 49},
