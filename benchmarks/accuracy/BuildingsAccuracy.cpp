@@ -338,7 +338,8 @@ struct Storeys {
                  .storeys =
                      kind == ScanKind::oneTripod || kind == ScanKind::inLines || kind == ScanKind::handHeld
                          ? 1
-                         : static_cast<int>(2 + seed % 4)},
+                         : static_cast<int>(2 + seed % 4),
+                 .view = std::array{View::nothing, View::lawn, View::trees, View::houses}[seed / 2 % 4]},
                 seed),
           scan(TakeScan(rooms.place, kind, seed, PointsInEachRoom(rooms, 20'000, 50'000))),
           data(scan.points)
@@ -383,7 +384,9 @@ void JudgeLevels(Storeys& storeys, Judgement& judgement)
 /// Without the lawn, as hosts are told to cut off what doesn't belong to the building.
 struct HouseOutside {
     HouseOutside(ScanKind kind, unsigned seed)
-        : house(SeenFrom::allSides, seed), scan(TakeScan(house.place, kind, seed, {300'000, 1'000'000})), data(pointsOfHouse())
+        : house(SeenFrom::allSides, seed),
+          scan(TakeScan(house.place, kind, seed, {300'000, 1'000'000})),
+          data(pointsOfHouse())
     {
     }
 
