@@ -275,7 +275,8 @@ void Scanner::dronePhotos()
         const World::Hit hit = place_.world.hit(from, ray, denseLeaves);
         if (hit.label == World::nothing) continue;
         const RyGePoint3d p = from + hit.distance * ray;
-        points.push_back(p + (noise_ * deviation() + bump * std::sin(wave * p.x) * std::sin(wave * p.y)) * ray);
+        points.push_back(p +
+                         (noise_ * deviation() + bump * std::sin(wave * p.x) * std::sin(wave * p.y)) * ray);
         labels.push_back(hit.label);
     }
     spreadEvenly(0.03);

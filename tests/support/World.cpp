@@ -233,7 +233,8 @@ World::Hit World::hit(const RyGePoint3d& from, const RyGeVector3d& ray, double d
         if (passage.enters > std::min(passage.leaves, hit.distance)) return;
         for (std::size_t i = node.first; i < node.first + node.count; ++i) {
             const int label = order_[i];
-            const double distance = surfaces_[static_cast<std::size_t>(label)].distanceAlong(from, ray, dense);
+            const double distance =
+                surfaces_[static_cast<std::size_t>(label)].distanceAlong(from, ray, dense);
             // Where surfaces coincide, the first one is seen.
             if (distance < hit.distance || (distance == hit.distance && label < hit.label))
                 hit = {label, distance};

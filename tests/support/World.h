@@ -36,8 +36,8 @@ public:
     /// `sweep` radians about `axis`: an elbow of a pipe.
     int addTorus(const RyGePoint3d& centre, const RyGeVector3d& axis, const RyGeVector3d& start,
                  double tubeRadius, double sweep);
-    /// Leaves that rays pass between, `density` to a metre in the mean: a crown fills its box as an ellipsoid, a
-    /// hedge wholly. Which rays they stop is random, but always the same.
+    /// Leaves that rays pass between, `density` to a metre in the mean: a crown fills its box as an
+    /// ellipsoid, a hedge wholly. Which rays they stop is random, but always the same.
     int addCrown(const BBox& box, double density);
     int addHedge(const BBox& box, double density);
     /// Ground that rises by at most `steepest` a unit, everywhere in the plan of `box` and within its
