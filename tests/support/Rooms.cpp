@@ -2,16 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
-constexpr double outerWall = 0.35, doorWidth = 0.9, doorHeight = 2.05;
-
-/// Sizes of rooms in a row, with a wall between each two.
-struct Row {
-    std::vector<double> low, high;
-    double wall = 0.0;
-};
+constexpr double doorWidth = 0.9, doorHeight = 2.05;
+/// From the end of a row to the middle of the door to the next one.
+constexpr double doorToNextRow = 0.8;
 
 BBox Around(const RyGePoint3d& p, double distance)
 {
@@ -24,80 +21,97 @@ BBox Around(const RyGePoint3d& p, double distance)
 
 Rooms::Rooms(const RoomsLike& like, unsigned seed) : random_(seed)
 {
-    const auto rowOf = [&](int count) {
-        Row row;
-        row.wall = between(0.1, 0.25);
-        for (double at = 0.0; count > 0; --count) {
-            row.low.push_back(at);
-            row.high.push_back(at + between(like.shortest, like.longest));
-            at = row.high.back() + row.wall;
-        }
-        return row;
-    };
-    const Row x = rowOf(like.columns), y = rowOf(like.rows);
-    const double slab = between(0.25, 0.35), height = between(2.35, 3.1);
-    const double doorOfRow = y.low[0] + between(0.3, 0.7) * (y.high[0] - y.low[0]);
-    const auto last = [](int count) { return static_cast<std::size_t>(count) - 1; };
-    place.way = {RyGePoint3d{x.low[0] + 0.5, doorOfRow, 1.4},
-                 RyGePoint3d{x.high[last(like.columns)] - 0.5, doorOfRow, 1.4}};
-
+    const Plan plan = drawPlan(like);
+    length = plan.rows.front().rooms.back().high;
+    depth = plan.rows.back().y.high;
+    innerWall = plan.wall;
     for (int storey = 0; storey < like.storeys; ++storey) {
-        const double floor = storey * (height + slab), ceiling = floor + height;
-        levels.insert(levels.end(), {floor, ceiling});
-        for (std::size_t j = 0; j < y.low.size(); ++j) {
-            for (std::size_t i = 0; i < x.low.size(); ++i) {
-                const BBox room{{x.low[i], y.low[j], floor}, {x.high[i], y.high[j], ceiling}};
-                const RyGeVector3d sides = room.sides();
-                const std::size_t first = addRoom(room.minimum, room.maximum);
-
-                // People put a tripod anywhere but at a wall, and often in the middle.
-                const bool inMiddle = random_() % 4 == 0;
-                const double low = inMiddle ? 0.49 : 0.25, high = inMiddle ? 0.51 : 0.75;
-                const RyGePoint3d station =
-                    room.minimum + RyGeVector3d{between(low, high) * sides.x, between(low, high) * sides.y,
-                                                between(1.3, 1.7)};
-                place.stations.push_back(station);
-                taken_ = {Around(station, 0.4)};
-
-                const auto open = [&](std::size_t wall, double middle, double width, double sill, double head,
-                                      const RyGeVector3d& depth) {
-                    const Opening opening = {first + wall, middle - width / 2.0, middle + width / 2.0, sill,
-                                             head};
-                    cut(opening, depth);
-                    if (sill > 0.0) return;
-                    const Face& face = faces[opening.face];
-                    const RyGePoint3d threshold = face.corner + middle / face.side1.length() * face.side1;
-                    taken_.push_back(Around(threshold, width));
-                };
-                // Both sides of a wall get the door; one of them its sides.
-                const double door = j == 0 ? doorOfRow - y.low[0] : 0.5 * sides.y;
-                if (i > 0) open(xLow, door, doorWidth, 0.0, doorHeight, {-x.wall, 0, 0});
-                if (i + 1 < x.low.size()) open(xHigh, door, doorWidth, 0.0, doorHeight, {});
-                if (j > 0 && i == 0) open(yLow, 0.8, doorWidth, 0.0, doorHeight, {0, -y.wall, 0});
-                if (j + 1 < y.low.size() && i == 0) open(yHigh, 0.8, doorWidth, 0.0, doorHeight, {});
-                const auto window = [&](std::size_t wall, double length, const RyGeVector3d& outwards) {
-                    const double width = between(0.8, std::min(2.0, 0.6 * length));
-                    const double middle = between(0.2 + width / 2.0, length - 0.2 - width / 2.0);
-                    open(wall, middle, width, between(0.7, 1.0), between(2.0, 2.2), outerWall * outwards);
-                };
-                if (j == 0) window(yLow, sides.x, {0, -1, 0});
-                if (j + 1 == y.low.size() && random_() % 2 == 0) window(yHigh, sides.x, {0, 1, 0});
-                if (i + 1 == x.low.size() && random_() % 2 == 0) window(xHigh, sides.y, {1, 0, 0});
-
-                if (j == 0) {
-                    taken_.push_back({{room.minimum.x, doorOfRow - 0.4, floor},
-                                      {room.maximum.x, doorOfRow + 0.4, ceiling}});
-                }
-                if (like.furnished) furnish(room);
-            }
-        }
+        const double floor = storey * (plan.height + plan.slab);
+        levels.insert(levels.end(), {floor, floor + plan.height});
+        addStorey(plan, floor, like.furnished);
     }
-    place.target = RyGePoint3d{x.high[0], y.low[0], 1.2};
+    place.fitsOneTripod = place.stations.size() == 1;
+    addWay(plan);
+    place.target = {plan.rows.front().rooms.front().high, 0.0, 1.2};
+    addView(like.view);
 }
 
-std::size_t Rooms::addRoom(const RyGePoint3d& low, const RyGePoint3d& high)
+Rooms::Plan Rooms::drawPlan(const RoomsLike& like)
 {
-    const RyGeVector3d x = {high.x - low.x, 0, 0}, y = {0, high.y - low.y, 0}, z = {0, 0, high.z - low.z};
+    Plan plan;
+    plan.wall = between(0.1, 0.25);
+    plan.slab = between(0.25, 0.35);
+    plan.height = between(2.35, 3.1);
+    const auto drawSizes = [&](int count) {
+        std::vector<double> sizes(static_cast<std::size_t>(count));
+        std::ranges::generate(sizes, [&] { return between(like.shortest, like.longest); });
+        return sizes;
+    };
+    const auto putInLine = [&](const std::vector<double>& sizes) {
+        std::vector<Stretch> line;
+        for (double low = 0.0; const double size : sizes) {
+            line.push_back({low, low + size});
+            low += size + plan.wall;
+        }
+        return line;
+    };
+    std::vector<double> lengths = drawSizes(like.columns);
+    for (const Stretch& y : putInLine(drawSizes(like.rows))) {
+        plan.rows.push_back({y, y.low + between(0.3, 0.7) * (y.high - y.low), putInLine(lengths)});
+        // The next row has its walls elsewhere.
+        std::ranges::shuffle(lengths, random_);
+    }
+    return plan;
+}
+
+void Rooms::addWay(const Plan& plan)
+{
+    // Cupboards stand at the wall at low y.
+    constexpr double height = 1.4, fromWall = 0.6, fromCupboards = 1.1;
+    for (const Row& row : plan.rows) {
+        const double front = row.y.low + fromCupboards, back = row.y.high - fromWall;
+        const auto passRoom = [&](double from, double to) {
+            for (const auto& [x, y] : {std::pair(from, row.doors),
+                                       {from, back},
+                                       {to, back},
+                                       {to, front},
+                                       {from, front},
+                                       {from, row.doors},
+                                       {to, row.doors}})
+                place.way.push_back({x, y, height});
+        };
+        // From one row to the next it goes through the door at their low ends.
+        std::vector<Stretch> rooms = row.rooms;
+        const bool goesBack = (&row - plan.rows.data()) % 2 == 0;
+        if (goesBack) std::ranges::reverse(rooms);
+        for (const auto& [low, high] : rooms) {
+            const double near = low + fromWall, far = high - fromWall;
+            goesBack ? passRoom(far, near) : passRoom(near, far);
+        }
+    }
+}
+
+void Rooms::addStorey(const Plan& plan, double floor, bool furnished)
+{
+    for (std::size_t row = 0; row < plan.rows.size(); ++row) {
+        const auto& [y, doors, rooms] = plan.rows[row];
+        for (std::size_t column = 0; column < rooms.size(); ++column) {
+            const Stretch x = rooms[column];
+            const BBox room = {{x.low, y.low, floor}, {x.high, y.high, floor + plan.height}};
+            taken_ = {{{x.low, doors - 0.4, floor}, {x.high, doors + 0.4, floor + plan.height}}};
+            const std::size_t firstFace = addRoom(room);
+            addStation(room);
+            addDoors(plan, row, column, firstFace);
+            addWindows(plan, row, column, firstFace);
+            if (furnished) furnish(room);
+        }
+    }
+}
+
+std::size_t Rooms::addRoom(const BBox& room)
+{
+    const RyGePoint3d& low = room.minimum;
+    const RyGeVector3d sides = room.sides(), x = {sides.x, 0, 0}, y = {0, sides.y, 0}, z = {0, 0, sides.z};
     const std::size_t first = faces.size();
     addFace(low, x, y);
     addFace(low + z, x, y);
@@ -119,53 +133,156 @@ void Rooms::addFace(const RyGePoint3d& corner, const RyGeVector3d& side1, const 
     faces.push_back(face);
 }
 
+void Rooms::addStation(const BBox& room)
+{
+    // People put a tripod anywhere but at a wall, and often in the middle.
+    const bool inMiddle = oneIn(4);
+    const double low = inMiddle ? 0.49 : 0.25, high = inMiddle ? 0.51 : 0.75;
+    const RyGeVector3d sides = room.sides();
+    const RyGePoint3d station = room.minimum + RyGeVector3d{between(low, high) * sides.x,
+                                                            between(low, high) * sides.y, between(1.3, 1.7)};
+    place.stations.push_back(station);
+    taken_.push_back(Around(station, 0.4));
+}
+
+void Rooms::addDoors(const Plan& plan, std::size_t row, std::size_t column, std::size_t firstFace)
+{
+    // Both sides of a wall get the door; one of them its sides.
+    const auto add = [&](std::size_t wall, double middle, const RyGeVector3d& depth) {
+        const double half = doorWidth / 2.0;
+        cut({firstFace + wall, middle - half, middle + half, 0.0, doorHeight}, depth);
+        const Face& face = faces[firstFace + wall];
+        taken_.push_back(Around(face.corner + middle / face.side1.length() * face.side1, doorWidth));
+    };
+    const double besideRow = plan.rows[row].doors - plan.rows[row].y.low;
+    if (column > 0) add(xLow, besideRow, {-plan.wall, 0, 0});
+    if (column + 1 < plan.rows[row].rooms.size()) add(xHigh, besideRow, {});
+    if (column > 0) return;
+    if (row > 0) add(yLow, doorToNextRow, {0, -plan.wall, 0});
+    if (row + 1 < plan.rows.size()) add(yHigh, doorToNextRow, {});
+}
+
+void Rooms::addWindows(const Plan& plan, std::size_t row, std::size_t column, std::size_t firstFace)
+{
+    const auto add = [&](std::size_t wall, const RyGeVector3d& outwards) {
+        const double wallLength = faces[firstFace + wall].side1.length();
+        const double width = between(0.8, std::min(2.0, 0.6 * wallLength));
+        const double middle = between(0.4 + width / 2.0, wallLength - 0.4 - width / 2.0);
+        cut({firstFace + wall, middle - width / 2.0, middle + width / 2.0, between(0.7, 1.0),
+             between(2.0, 2.2)},
+            outerWall * outwards);
+    };
+    if (row == 0) add(yLow, {0, -1, 0});
+    if (row + 1 == plan.rows.size() && oneIn(2)) add(yHigh, {0, 1, 0});
+    if (column == 0 && oneIn(2)) add(xLow, {-1, 0, 0});
+    if (column + 1 == plan.rows[row].rooms.size() && oneIn(2)) add(xHigh, {1, 0, 0});
+}
+
 void Rooms::cut(const Opening& opening, const RyGeVector3d& depth)
 {
     openings.push_back(opening);
     const Face& face = faces[opening.face];
-    const double length = face.side1.length(), height = face.side2.length();
-    place.world.cutOpening(face.label, {opening.from / length, opening.low / height},
-                           {opening.to / length, opening.high / height});
+    const double wallLength = face.side1.length(), height = face.side2.length();
+    place.world.cutOpening(face.label, {opening.from / wallLength, opening.low / height},
+                           {opening.to / wallLength, opening.high / height});
     if (depth.length() == 0.0) return;
-    const RyGeVector3d along = (opening.to - opening.from) / length * face.side1;
+    const RyGeVector3d along = (opening.to - opening.from) / wallLength * face.side1;
     const RyGeVector3d up = {0, 0, opening.high - opening.low};
     const RyGePoint3d corner =
-        face.corner + opening.from / length * face.side1 + RyGeVector3d{0, 0, opening.low};
+        face.corner + opening.from / wallLength * face.side1 + RyGeVector3d{0, 0, opening.low};
     place.world.addRectangle(corner, depth, up);
     place.world.addRectangle(corner + along, depth, up);
     place.world.addRectangle(corner, along, depth);
     place.world.addRectangle(corner + up, along, depth);
 }
 
+namespace {
+
+/// Kinds of furniture. Anything else is a chest or a bed.
+constexpr int table = 0, cupboard = 1, barrel = 3, furnitureKinds = 4;
+
+}  // namespace
+
 void Rooms::furnish(const BBox& room)
 {
     const RyGeVector3d sides = room.sides();
-    World& world = place.world;
     const int pieces = static_cast<int>(between(2.0, 4.0 + sides.x * sides.y / 5.0));
     for (int tries = 0, placed = 0; tries < 20 * pieces && placed < pieces; ++tries) {
-        double width = between(0.5, 1.8), depth = between(0.4, 0.9), height = between(0.4, 1.1);
-        const int kind = static_cast<int>(random_() % 4);
-        const double gap = kind == 1 ? 0.01 : between(0.05, sides.y - depth);  // cupboards stand at a wall
-        if (kind == 1) height = between(1.6, 2.1);
-        if (width + 0.1 > sides.x || gap + depth > sides.y) continue;
+        const int kind = static_cast<int>(random_() % furnitureKinds);
+        const double width = between(0.5, 1.8), deep = between(0.4, 0.9);
+        const double height = kind == cupboard ? between(1.6, 2.1) : between(0.4, 1.1);
+        if (width + 0.1 > sides.x || deep + 0.1 > sides.y) continue;
+        const double gap = kind == cupboard ? 0.01 : between(0.05, sides.y - deep);
         const RyGePoint3d low = room.minimum + RyGeVector3d{between(0.05, sides.x - width - 0.05), gap, 0.0};
-        const BBox piece{low, low + RyGeVector3d{width, depth, height}};
+        const BBox piece{low, low + RyGeVector3d{width, deep, height}};
         if (std::ranges::any_of(taken_, [&](const BBox& box) { return box.distanceTo(piece) == 0.0; }))
             continue;
         taken_.push_back(piece);
+        furniture.push_back(piece);
         ++placed;
-        if (kind == 0) {
-            world.addBox({low.x, low.y, low.z + 0.72}, piece.minimum + RyGeVector3d{width, depth, 0.75});
-            for (const double x : {0.05, width - 0.05}) {
-                for (const double y : {0.05, depth - 0.05})
-                    world.addCylinder(low + RyGeVector3d{x, y, 0.0}, {0, 0, 0.72}, 0.02);
-            }
-        } else if (kind == 3) {
-            const double radius = 0.5 * std::min(width, depth);
-            world.addCylinder(low + RyGeVector3d{radius, radius, 0.0}, {0, 0, height}, radius);
-            world.addDisc(low + RyGeVector3d{radius, radius, height}, {0, 0, 1}, radius);
-        } else {
-            world.addBox(piece.minimum, piece.maximum);
-        }
+        addPiece(kind, piece);
     }
+}
+
+void Rooms::addPiece(int kind, const BBox& piece)
+{
+    World& world = place.world;
+    const RyGePoint3d& low = piece.minimum;
+    const auto [width, deep, height] = piece.sides();
+    if (kind == table) {
+        world.addBox({low.x, low.y, low.z + 0.72}, low + RyGeVector3d{width, deep, 0.75});
+        for (const double x : {0.05, width - 0.05}) {
+            for (const double y : {0.05, deep - 0.05})
+                world.addCylinder(low + RyGeVector3d{x, y, 0.0}, {0, 0, 0.72}, 0.02);
+        }
+    } else if (kind == barrel) {
+        const double radius = 0.5 * std::min(width, deep);
+        world.addCylinder(low + RyGeVector3d{radius, radius, 0.0}, {0, 0, height}, radius);
+        world.addDisc(low + RyGeVector3d{radius, radius, height}, {0, 0, 1}, radius);
+    } else {
+        world.addBox(low, piece.maximum);
+    }
+}
+
+void Rooms::addView(View view)
+{
+    if (view == View::nothing) return;
+    constexpr double reach = 50.0;
+    // A flat may lie high above the street.
+    const double ground = oneIn(2) ? -0.3 : between(-9.0, -3.0);
+    const BBox building = {{0, 0, ground}, {length, depth, levels.back()}};
+    const RyGeVector3d x = {length + 2.0 * reach, 0, 0}, y = {0, depth + 2.0 * reach, 0};
+    place.world.addRectangle({-reach, -reach, ground}, x, y);
+    if (view == View::trees) addTrees(building, ground);
+    if (view == View::houses) addHouses(building, ground);
+}
+
+void Rooms::addTrees(const BBox& building, double ground)
+{
+    constexpr int count = 25;
+    constexpr double nearest = 3.0;
+    BBox garden = building;
+    garden.grow(25.0);
+    for (int i = 0; i < count; ++i) {
+        const double trunk = between(0.5, 4.0), crown = between(0.6, 2.5);
+        const RyGePoint3d foot = {between(garden.minimum.x, garden.maximum.x),
+                                  between(garden.minimum.y, garden.maximum.y), ground};
+        if (building.distanceTo(foot) < nearest + crown) continue;
+        place.world.addCylinder(foot, {0, 0, trunk}, 0.15);
+        place.world.addSphere(foot + RyGeVector3d{0, 0, trunk + 0.8 * crown}, crown);
+    }
+}
+
+void Rooms::addHouses(const BBox& building, double ground)
+{
+    constexpr double deep = 10.0, overlap = 15.0;
+    const auto [low, high] = building;
+    const auto distance = [&] { return between(10.0, 20.0); };
+    const auto top = [&] { return std::max(high.z, ground + 6.0) + between(1.0, 6.0); };
+    const double left = low.x - distance(), right = high.x + distance();
+    const double front = low.y - distance(), back = high.y + distance();
+    place.world.addBox({left - deep, low.y - overlap, ground}, {left, high.y + overlap, top()});
+    place.world.addBox({right, low.y - overlap, ground}, {right + deep, high.y + overlap, top()});
+    place.world.addBox({low.x - overlap, front - deep, ground}, {high.x + overlap, front, top()});
+    place.world.addBox({low.x - overlap, back, ground}, {high.x + overlap, back + deep, top()});
 }

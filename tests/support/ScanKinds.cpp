@@ -1,6 +1,7 @@
 #include "tests/support/ScanKinds.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdint>
 #include <numbers>
@@ -50,10 +51,17 @@ private:
     struct Jump {
         RyGePoint3d edge, behind;
     };
+    struct Step {
+        RyGePoint3d position;
+        RyGeVector3d direction;
+    };
 
     double deviation() { return normal_(random_); }
     RyGeVector3d anyDirection() { return RyGeVector3d{deviation(), deviation(), deviation()}.normalized(); }
-    RyGePoint3d onWay(double share) const { return place_.way[0] + share * (place_.way[1] - place_.way[0]); }
+    double lengthOfWay() const;
+    RyGePoint3d placeOnWay(double metres) const;
+    /// Where the scanner is after some metres, and where it goes. It turns within half a metre.
+    Step onWay(double metres) const;
     /// Adds what a laser sees; noise grows with the way and where it falls flat.
     World::Hit addLaserPoint(const RyGePoint3d& from, const RyGeVector3d& ray,
                              const RyGeVector3d& moved = {});
@@ -134,30 +142,58 @@ void Scanner::fromTripods(std::size_t stationCount, double share)
     }
 }
 
+double Scanner::lengthOfWay() const
+{
+    double length = 0.0;
+    for (std::size_t i = 1; i < place_.way.size(); ++i)
+        length += (place_.way[i] - place_.way[i - 1]).length();
+    return length;
+}
+
+RyGePoint3d Scanner::placeOnWay(double metres) const
+{
+    std::size_t next = 1;
+    const auto piece = [&] { return place_.way[next] - place_.way[next - 1]; };
+    for (; next + 1 < place_.way.size() && metres > piece().length(); ++next)
+        metres -= piece().length();
+    return place_.way[next - 1] + std::clamp(metres, 0.0, piece().length()) * piece().normalized();
+}
+
+Scanner::Step Scanner::onWay(double metres) const
+{
+    constexpr double halfTurn = 0.3;
+    const RyGeVector3d ahead = placeOnWay(metres + halfTurn) - placeOnWay(metres - halfTurn);
+    return {placeOnWay(metres), ahead.normalized()};
+}
+
 void Scanner::inLines()
 {
     // The beam turns in an upright plane, aslant to the way.
-    const RyGeVector3d way = (place_.way[1] - place_.way[0]).normalized();
-    const double aslant = between(0.5, 0.8), length = (place_.way[1] - place_.way[0]).length();
-    const RyGeVector3d aside = std::cos(aslant) * RyGeVector3d{-way.y, way.x, 0.0} + std::sin(aslant) * way;
-    const auto rayAt = [&](double turn) {
+    const double aslant = between(0.5, 0.8), length = lengthOfWay();
+    const auto rayAt = [&](const Step& step, double turn) {
+        const RyGeVector3d way = step.direction, left = {-way.y, way.x, 0.0};
+        const RyGeVector3d aside = std::cos(aslant) * left + std::sin(aslant) * way;
         return std::cos(turn) * aside + RyGeVector3d{0, 0, std::sin(turn)};
     };
 
+    constexpr int tries = 2000;
     std::vector<double> distances;
-    for (double turn = 0.005; turn < 2.0 * pi; turn += 0.02) {
-        const World::Hit hit = place_.world.hit(onWay(0.5), rayAt(turn));
+    for (int i = 0; i < tries; ++i) {
+        const Step step = onWay(between(0.0, length));
+        const World::Hit hit = place_.world.hit(step.position, rayAt(step, between(0.0, 2.0 * pi)));
         if (hit.distance <= place_.sight) distances.push_back(hit.distance);
     }
     if (distances.empty()) return;
     std::ranges::sort(distances);
     const double typical = distances[distances.size() / 2], ratio = between(5.0, 15.0);
-    const double seen = 0.02 * static_cast<double>(distances.size());
+    const double seen = 2.0 * pi * static_cast<double>(distances.size()) / tries;
     lineDistance = std::sqrt(length * typical * seen * ratio / wanted_);
-    const double step = lineDistance / ratio / typical;
+    const double turnStep = lineDistance / ratio / typical;
     for (double at = between(0.0, lineDistance); at < length; at += lineDistance) {
-        for (double turn = between(0.0, step); turn < 2.0 * pi; turn += step)
-            addLaserPoint(onWay((at + lineDistance * turn / (2.0 * pi)) / length), rayAt(turn));
+        for (double turn = between(0.0, turnStep); turn < 2.0 * pi; turn += turnStep) {
+            const Step step = onWay(at + lineDistance * turn / (2.0 * pi));
+            addLaserPoint(step.position, rayAt(step, turn));
+        }
     }
 }
 
@@ -165,9 +201,10 @@ void Scanner::handHeld()
 {
     // It sees everything near the way many times, and keeps points evenly spread.
     constexpr double reach = 12.0, rays = 4.0;
+    const double length = lengthOfWay();
     noise_ = 0.0;
     for (std::size_t i = 0; i < static_cast<std::size_t>(rays * wanted_); ++i) {
-        const RyGePoint3d from = onWay(between(0.0, 1.0)) + between(0.0, 0.4) * anyDirection();
+        const RyGePoint3d from = onWay(between(0.0, length)).position + between(0.0, 0.4) * anyDirection();
         const RyGeVector3d ray = anyDirection();
         if (place_.world.hit(from, ray).distance < reach) addLaserPoint(from, ray);
     }
@@ -332,7 +369,7 @@ void Scanner::addMixedPixels(double share)
     }
 }
 
-void TakePoints(Scanner& scanner, ScanKind kind)
+void TakePoints(Scanner& scanner, const ScanPlace& place, ScanKind kind)
 {
     constexpr std::size_t all = ~std::size_t{0};
     switch (kind) {
@@ -365,7 +402,7 @@ void TakePoints(Scanner& scanner, ScanKind kind)
         case ScanKind::millimetres:
             break;
     }
-    scanner.fromTripods(scanner.random()() % 2 == 0 ? 1 : all);
+    scanner.fromTripods(scanner.random()() % 2 == 0 && place.fitsOneTripod ? 1 : all);
     if (kind == ScanKind::mixedPixels) scanner.addMixedPixels(0.01);
 }
 
@@ -382,7 +419,7 @@ std::string_view NameOf(ScanKind kind)
 Scan TakeScan(const ScanPlace& place, ScanKind kind, unsigned seed, const ScanSize& size)
 {
     Scanner scanner(place, seed, size);
-    TakePoints(scanner, kind);
+    TakePoints(scanner, place, kind);
     Scan scan;
     scan.labels = std::move(scanner.labels);
     scan.noise = scanner.noise();

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstddef>
 #include <random>
 #include <string_view>
@@ -41,8 +40,10 @@ struct ScanPlace {
     World world;
     /// Places for tripods. The first one is where a single tripod stands.
     std::vector<RyGePoint3d> stations;
-    /// Trolleys, vehicles and people with scanners go from the first to the second.
-    std::array<RyGePoint3d, 2> way;
+    /// Whether a single tripod sees enough of it for those kinds of scans that come from one or several.
+    bool fitsOneTripod = true;
+    /// Trolleys, vehicles and people with scanners go from each point to the next.
+    std::vector<RyGePoint3d> way;
     /// What the depth camera looks at, from up to 3 m towards the first station.
     RyGePoint3d target;
     /// How far scanners see.

@@ -91,6 +91,13 @@ int World::addRectangle(const RyGePoint3d& corner, const RyGeVector3d& side1, co
     return add({.kind = Kind::rectangle, .start = corner, .side1 = side1, .side2 = side2}, box);
 }
 
+int World::addTriangle(const RyGePoint3d& corner, const RyGeVector3d& side1, const RyGeVector3d& side2)
+{
+    const int label = addRectangle(corner, side1, side2);
+    surfaces_.back().kind = Kind::triangle;
+    return label;
+}
+
 void World::cutOpening(int rectangle, const RyGePoint2d& from, const RyGePoint2d& to)
 {
     std::vector<RyGePoint2d>& openings = surfaces_[static_cast<std::size_t>(rectangle)].openings;
@@ -247,6 +254,27 @@ World::Hit World::hit(const RyGePoint3d& from, const RyGeVector3d& ray, double d
     return hit;
 }
 
+std::vector<int> World::cutBy(const RyGePoint3d& point, const RyGeVector3d& normal) const
+{
+    std::vector<int> cut;
+    for (int label = 0; label < size(); ++label) {
+        const Surface& surface = surfaces_[static_cast<std::size_t>(label)];
+        const bool isFlat = surface.kind == Kind::rectangle;
+        const RyGePoint3d corner = isFlat ? surface.start : surface.box.minimum;
+        const RyGeVector3d sides = surface.box.sides();
+        const std::vector<RyGeVector3d> edges =
+            isFlat ? std::vector{surface.side1, surface.side2}
+                   : std::vector<RyGeVector3d>{{sides.x, 0, 0}, {0, sides.y, 0}, {0, 0, sides.z}};
+        double low = (corner - point).dotProduct(normal), high = low;
+        for (const RyGeVector3d& edge : edges) {
+            low += std::min(0.0, edge.dotProduct(normal));
+            high += std::max(0.0, edge.dotProduct(normal));
+        }
+        if (low <= 0.0 && high >= 0.0) cut.push_back(label);
+    }
+    return cut;
+}
+
 RyGeVector3d World::normalAt(int label, const RyGePoint3d& p) const
 {
     const Surface& surface = surfaces_[static_cast<std::size_t>(label)];
@@ -254,6 +282,7 @@ RyGeVector3d World::normalAt(int label, const RyGePoint3d& p) const
     const RyGeVector3d across = offset - offset.dotProduct(axis) * axis;
     switch (surface.kind) {
         case Kind::rectangle:
+        case Kind::triangle:
             return axis.crossProduct(surface.side2).normalized();
         case Kind::disc:
             return axis;
@@ -277,11 +306,40 @@ RyGeVector3d World::normalAt(int label, const RyGePoint3d& p) const
     return RyGeVector3d{-slope(step, 0), -slope(0, step), 1.0}.normalized();
 }
 
+double World::distanceFrom(int label, const RyGePoint3d& p) const
+{
+    const Surface& surface = surfaces_[static_cast<std::size_t>(label)];
+    const RyGeVector3d offset = p - surface.start, normal = normalAt(label, p);
+    switch (surface.kind) {
+        case Kind::sphere:
+            return std::abs(offset.length() - surface.radius);
+        case Kind::torus:
+            return std::abs(surface.distanceFromRing(p));
+        case Kind::cone:
+            return std::abs(
+                offset.dotProduct(normal) -
+                surface.radius *
+                    normal.dotProduct(
+                        (offset - offset.dotProduct(surface.side1) * surface.side1).normalized()));
+        case Kind::ground:
+            return std::abs(normal.z * (p.z - surface.ground(p.x, p.y)));
+        case Kind::crown:
+        case Kind::hedge:
+            return 0.0;  // rays end anywhere among leaves
+        case Kind::rectangle:
+        case Kind::triangle:
+        case Kind::disc:
+            break;
+    }
+    return std::abs(offset.dotProduct(normal));
+}
+
 /// The way of a ray to the surface.
 double World::Surface::distanceAlong(const RyGePoint3d& from, const RyGeVector3d& ray, double dense) const
 {
     switch (kind) {
         case Kind::rectangle:
+        case Kind::triangle:
             return toRectangle(from, ray);
         case Kind::disc:
             return toDisc(from, ray);
@@ -309,6 +367,7 @@ double World::Surface::toRectangle(const RyGePoint3d& from, const RyGeVector3d& 
     const double u = hit.dotProduct(side1) / side1.lengthSquared();
     const double v = hit.dotProduct(side2) / side2.lengthSquared();
     if (!(u >= 0.0 && u <= 1.0 && v >= 0.0 && v <= 1.0)) return miss;
+    if (kind == Kind::triangle && u + v > 1.0) return miss;
     for (std::size_t i = 0; i + 1 < openings.size(); i += 2) {
         const RyGePoint2d &low = openings[i], &high = openings[i + 1];
         if (u > low.x && u < high.x && v > low.y && v < high.y) return miss;

@@ -22,6 +22,8 @@ public:
 
     /// The sides are perpendicular.
     int addRectangle(const RyGePoint3d& corner, const RyGeVector3d& side1, const RyGeVector3d& side2);
+    /// Half of a rectangle: the side across from the corner joins the ends of the other two.
+    int addTriangle(const RyGePoint3d& corner, const RyGeVector3d& side1, const RyGeVector3d& side2);
     /// Rays pass a rectangle between two of its points, given as shares of both sides.
     void cutOpening(int rectangle, const RyGePoint2d& from, const RyGePoint2d& to);
     /// The six sides of a box under six labels, of which the first is answered: x low and high, then y and z.
@@ -55,16 +57,21 @@ public:
     };
     /// The nearest hit of a ray, a unit vector, where leaves are so many times as `dense` as they were made.
     Hit hit(const RyGePoint3d& from, const RyGeVector3d& ray, double dense = 1.0) const;
+    /// Which surfaces have points on both sides of a plane; for round ones, the box around them.
+    std::vector<int> cutBy(const RyGePoint3d& point, const RyGeVector3d& normal) const;
     /// A unit normal of either sign, for a point on the surface.
     RyGeVector3d normalAt(int label, const RyGePoint3d& p) const;
+    /// How far a point lies off a surface, which counts as if it went on beyond its ends.
+    double distanceFrom(int label, const RyGePoint3d& p) const;
 
 private:
-    enum class Kind { rectangle, disc, cone, sphere, torus, crown, hedge, ground };
+    enum class Kind { rectangle, triangle, disc, cone, sphere, torus, crown, hedge, ground };
     struct Surface {
         Kind kind = Kind::rectangle;
         /// A corner, a centre or the middle of the base.
         RyGePoint3d start = {};
-        /// Both sides of a rectangle; else the axis and, for rings, where they start, both of unit length.
+        /// Both sides of a rectangle or triangle; else the axis and, for rings, where they start, both of
+        /// unit length.
         RyGeVector3d side1 = {}, side2 = {};
         /// Of a cone at both ends; of a ring and of its tube; of a disc or a sphere the first one.
         double radius = 0.0, radius2 = 0.0;

@@ -28,8 +28,8 @@ struct Candidates {
     }
 };
 
-/// All points that are not ground yet and may be, low ones first: so they come in the same order, whatever
-/// that of the records is.
+/// All points that are not ground yet, low ones first: so they come in the same order, whatever that of the
+/// records is. Those on walls are listed apart.
 ErrorCode FindCandidates(std::span<const PCPoint> records, std::span<const std::uint32_t> points,
                          Candidates& candidates, std::vector<std::uint32_t>& walls, Progress& progress)
 {

@@ -131,12 +131,8 @@ SurfaceNoise PCDataDefault::surfaceNoise()
 {
     // The index of a host may answer any number of neighbours slowly, or not at all.
     if (!hasIndex() || ownIndex() == nullptr) return {};
-    std::vector<Neighbour> found;
     return EstimateSurfaceNoise(size(), [&](std::size_t i, std::size_t count, auto& nearest) {
-        ownIndex()->findNearest(ToRyGePoint3d(points_[i]), count, found);
-        nearest.clear();
-        for (const Neighbour& neighbour : found)
-            nearest.push_back(ToRyGePoint3d(points_[neighbour.index]));
+        findNearest(ToRyGePoint3d(points_[i]), count, nearest);
     });
 }
 
@@ -204,6 +200,23 @@ std::size_t PCDataDefault::getNearestPointIndex(const Point3d& q)
     return best.index;
 }
 
+void PCDataDefault::findNearest(const RyGePoint3d& q, std::size_t count, std::vector<RyGePoint3d>& found)
+{
+    found.clear();
+    if (!hasIndex()) return;
+    if (const KNNProducer* index = ownIndex()) {
+        std::vector<Neighbour> neighbours;
+        index->findNearest(q, count, neighbours);
+        for (const Neighbour& neighbour : neighbours)
+            found.push_back(ToRyGePoint3d(points_[neighbour.index]));
+    } else {
+        std::vector<std::size_t> neighbours;
+        index_->QueryNeighbours(q, neighbours, count);
+        CollectPoints(points_, neighbours, found);
+        found.insert(found.begin(), q);
+    }
+}
+
 /// What curvatures go by.
 double PCDataDefault::surfaceSpacing()
 {
@@ -266,20 +279,9 @@ Curvatures PCDataDefault::curvaturesAt(std::size_t i) const
 
 double PCDataDefault::getDensity(std::size_t samples, std::size_t k)
 {
-    if (size() == 2) return ToRyGePoint3d(points_[0]).distanceTo(ToRyGePoint3d(points_[1]));
-    if (size() < 2 || k == 0 || !hasIndex()) return 0.0;
-
-    std::vector<std::size_t> neighbours;
-    return SampledSpacing(size(), samples, k, [&](std::size_t sample) {
-        const RyGePoint3d p = ToRyGePoint3d(points_[sample]);
-        neighbours.clear();
-        std::size_t count = k;
-        index_->QueryNeighbours(p, neighbours, count);
-        double sum = 0.0;
-        for (const std::size_t i : neighbours)
-            sum += p.distanceTo(ToRyGePoint3d(points_[i]));
-        return sum;
-    });
+    return SampledSpacing(
+        size(), samples, k, [&](std::size_t i) { return ToRyGePoint3d(points_[i]); },
+        [&](const RyGePoint3d& p, std::size_t count, auto& nearest) { findNearest(p, count, nearest); });
 }
 
 /// False, without bounds, when a coordinate is not finite, and when all points lie so close together that

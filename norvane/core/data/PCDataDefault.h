@@ -76,6 +76,9 @@ public:
     bool getNearestOfIndex(std::size_t i, std::vector<std::size_t>& out);
     bool getRadiusNeighbours(std::size_t i, double radius, std::vector<std::size_t>& out) override;
     std::size_t getNearestPointIndex(const Point3d& q) override;
+    /// Replaces `found` by the `count` points nearest to `q`, nearest first. The index of a host takes `q`
+    /// for one of them.
+    void findNearest(const RyGePoint3d& q, std::size_t count, std::vector<RyGePoint3d>& found);
     /// The indices of all points in the order in which queries about all of them run fastest.
     std::vector<std::size_t> spatialOrder() const;
 

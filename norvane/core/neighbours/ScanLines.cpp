@@ -30,6 +30,9 @@ std::optional<ScanLine> LineThrough(const RyGePoint3d& p, std::span<const RyGePo
     if (neighbours.size() < neighboursInLine) return {};
     neighbours = neighbours.first(neighboursInLine);
     const RyGeVector3d farthest = neighbours.back() - p;
+    // From afar, any points lie in one direction.
+    const double nearest = (neighbours.front() - p).length();
+    if (2.0 * nearest > farthest.length()) return {};
     RyGeVector3d sum;
     for (const RyGePoint3d& neighbour : neighbours) {
         const RyGeVector3d offset = neighbour - p;

@@ -58,9 +58,9 @@ public:
     {
         if ((line.point - last_.point).lengthSquared() < last_.reach * last_.reach) return chosen_;
         last_ = line;
-        // Five points lie on either side within the reach of a line, so that its next ones may be 40 times as
-        // far away as its own points.
-        const double widest = 8.0 * line.reach;
+        // Five points lie on either side within the reach of a line, so that the next ones may be 100 times
+        // as far away as its own points. Right below a fast vehicle they are.
+        const double widest = 20.0 * line.reach;
         double radius = std::clamp(lastRadius_, widening * line.reach, widest);
         for (std::size_t visited = 0;;) {
             beside_.clear();

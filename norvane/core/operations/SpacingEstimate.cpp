@@ -8,6 +8,7 @@
 #include "norvane/api/PointDataOperations.h"
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/data/PointAccess.h"
+#include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/operations/DataAccess.h"
 
 namespace Norvane::Ko {
@@ -19,17 +20,11 @@ namespace {
 /// Square cells over the cloud as seen from above, `side` in each direction.
 class DensityGrid {
 public:
-    DensityGrid(const PointAccess& points, int side) : side_(side)
+    DensityGrid(const BBox& box, int side)
+        : side_(side),
+          low_{box.minimum.x, box.minimum.y},
+          width_{box.sides().x / (side - 1), box.sides().y / (side - 1)}
     {
-        low_ = {points[0].x, points[0].y};
-        Point2d high = low_;
-        const std::size_t n = points.size();
-        for (std::size_t i = 1; i < n; ++i) {
-            const RyGePoint3d p = points[i];
-            low_ = {std::min(low_.x, p.x), std::min(low_.y, p.y)};
-            high = {std::max(high.x, p.x), std::max(high.y, p.y)};
-        }
-        width_ = {(high.x - low_.x) / (side - 1), (high.y - low_.y) / (side - 1)};
     }
 
     std::size_t cellCount() const { return static_cast<std::size_t>(side_) * side_; }
@@ -71,13 +66,14 @@ std::vector<Point3d> PlacesIn(std::size_t cell, const DensityGrid& grid, const P
 }
 
 /// The points of the fullest among some `n` / 1000 cells.
-std::vector<Point3d> DensestPart(const PointAccess& points)
+std::vector<Point3d> DensestPart(PCDataBase& data)
 {
+    const PointAccess points(data);
     // Each cell that is full only of points in one place takes another pass. There is one for each station.
     constexpr int mostPasses = 10;
     const std::size_t n = points.size(), pointsPerCell = n < 1000 ? n / 2 : 1000;
     const int side = std::max(2, static_cast<int>(std::sqrt(static_cast<float>(n / pointsPerCell))));
-    const DensityGrid grid(points, side);
+    const DensityGrid grid(BoxWithoutStrays(data), side);
     std::vector<std::size_t> counts(grid.cellCount());
     for (std::size_t i = 0; i < n; ++i)
         ++counts[grid.cellOf(points[i])];
@@ -102,7 +98,7 @@ ErrorCode FastEstimateMeanDistance(PCDataHandle& handle, MeanDistanceResult& res
     if (data == nullptr) return ErrorCode::InvalidInput;
     if (data->size() < 2) return ErrorCode::Failed;
 
-    PCDataDefault part(DensestPart(PointAccess(*data)));
+    PCDataDefault part(DensestPart(*data));
     // A single point has no spacing, nor have coordinates that are not numbers.
     if (!part.buildIndex(neighbourCount)) return ErrorCode::Failed;
     result.meanDistance = part.getDensity(1000, neighbourCount);

@@ -6,6 +6,10 @@ namespace Norvane::Ko::detail {
 
 void DiskNeighbourhood::moveTo(const Point3d& p, std::size_t count)
 {
+    const RyGePoint3d place = ToRyGePoint3d(p);
+    if (place_ == place && count_ == count) return;
+    place_ = place;
+    count_ = count;
     found_.clear();
     tree_->search(p, count, found_);
     positions_.clear();
@@ -14,12 +18,13 @@ void DiskNeighbourhood::moveTo(const Point3d& p, std::size_t count)
         positions_.push_back(ToRyGePoint3d(neighbour));
         if (numbers_.size() < neighbourCount) numbers_.push_back(neighbour.number);
     }
-    line_ = LineThrough(ToRyGePoint3d(p), positions_);
+    line_ = LineThrough(place, positions_);
 }
 
 void DiskNeighbourhood::reachNextLines(NextLines& nextLines)
 {
     if (!line_) return;
+    place_.reset();
     const auto visitWithin = [&](double radius, const auto& visit) {
         found_.clear();
         tree_->searchWithin(ToPoint3d(line_->point), radius, NextLines::mostPoints, found_);

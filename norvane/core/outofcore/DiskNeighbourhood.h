@@ -34,6 +34,9 @@ public:
 
 private:
     KdTree* tree_ = nullptr;
+    /// Where it was last, and with how many neighbours: thousands of points in one place share theirs.
+    std::optional<RyGePoint3d> place_;
+    std::size_t count_ = 0;
     std::vector<KdPoint> found_;
     std::vector<RyGePoint3d> positions_;
     std::vector<std::size_t> numbers_;

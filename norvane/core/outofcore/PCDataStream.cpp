@@ -64,11 +64,7 @@ detail::SurfaceNoise PCDataStream::estimateNoise(detail::TemporaryPoints& points
     const auto findNearest = [&](std::size_t i, std::size_t count, std::vector<RyGePoint3d>& nearest) {
         Point3d p;
         points.file.read(i, {&p, 1});
-        found_.clear();
-        tree_.search(p, count, found_, true);
-        nearest.clear();
-        for (const KdPoint& neighbour : found_)
-            nearest.push_back(ToRyGePoint3d(neighbour));
+        this->findNearest(ToRyGePoint3d(p), count, nearest);
     };
     return detail::EstimateSurfaceNoise(points.file.size(), findNearest);
 }
@@ -184,19 +180,18 @@ std::size_t PCDataStream::getNearestPointIndex(const Point3d& q)
     return found_.empty() ? ~std::size_t{0} : found_.front().number;
 }
 
+void PCDataStream::findNearest(const RyGePoint3d& q, std::size_t count, std::vector<RyGePoint3d>& found)
+{
+    found_.clear();
+    tree_.search(ToPoint3d(q), count, found_, true);
+    found.clear();
+    for (const KdPoint& p : found_)
+        found.push_back(ToRyGePoint3d(p));
+}
+
 double PCDataStream::getDensity(std::size_t samples, std::size_t k)
 {
-    if (size() < 2 || k == 0) return 0.0;
-    if (size() == 2) return ToRyGePoint3d(pointAt(0)).distanceTo(ToRyGePoint3d(pointAt(1)));
-    // As in memory, a point counts as its own nearest one.
-    const std::size_t count = std::min(k, size() - 1);
-    return detail::SampledSpacing(size(), samples, k, [&](std::size_t sample) {
-        const Point3d p = pointAt(sample);
-        found_.clear();
-        tree_.search(p, count, found_, true);
-        double sum = 0.0;
-        for (const KdPoint& neighbour : found_)
-            sum += ToRyGePoint3d(p).distanceTo(ToRyGePoint3d(neighbour));
-        return sum;
-    });
+    return detail::SampledSpacing(
+        size(), samples, k, [&](std::size_t i) { return ToRyGePoint3d(pointAt(i)); },
+        [&](const RyGePoint3d& p, std::size_t count, auto& nearest) { findNearest(p, count, nearest); });
 }

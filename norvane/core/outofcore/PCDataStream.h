@@ -52,6 +52,8 @@ public:
     bool getKNNOfIndex(std::size_t i, std::vector<std::size_t>& out) override;
     bool getRadiusNeighbours(std::size_t, double, std::vector<std::size_t>&) override { return false; }
     std::size_t getNearestPointIndex(const Point3d& q) override;
+    /// Replaces `found` by the `count` points nearest to `q`, nearest first.
+    void findNearest(const RyGePoint3d& q, std::size_t count, std::vector<RyGePoint3d>& found);
 
     bool computeCurvatures() override { return false; }
     bool hasCurvatures() const override { return false; }

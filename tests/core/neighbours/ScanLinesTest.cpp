@@ -62,12 +62,12 @@ TEST(ScanLines, FindsTheNextOnesOnBothSides)
     const Case cases[] = {
         {"even grid", {{0, 0}, {-1, 0}, {1, 0}, {-2, 0}, {2, 0}}, {}},
         {"in a plane", {{0, 0}, {-8, 0}, {8, 0}, {-16, 0}, {16, 0}}, {{-8, 0}, {8, 0}}},
-        {"far apart", {{0, 0}, {-30, 0}, {30, 0}}, {{-30, 0}, {30, 0}}},
+        {"far apart", {{0, 0}, {-90, 0}, {90, 0}}, {{-90, 0}, {90, 0}}},
         {"unequal", {{0, 0}, {-7, 0}, {12, 0}}, {{-7, 0}, {12, 0}}},
         {"the last line", {{0, 0}, {8, 0}, {16, 0}}, {{8, 0}}},
         {"something nearer in front", {{0, 0}, {-8, 0}, {8, 0}, {0, 6}}, {{-8, 0}, {8, 0}}},
         {"a wire", {{0, 0}}, {}},
-        {"a wire far from all", {{0, 0}, {100, 0}}, {}},
+        {"a wire far from all", {{0, 0}, {200, 0}}, {}},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.what);

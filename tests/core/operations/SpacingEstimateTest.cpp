@@ -48,8 +48,10 @@ TEST(SpacingEstimate, WallsHaveTheSameSpacing)
 
 TEST(SpacingEstimate, PointsInOnePlaceDontCount)
 {
-    // Where a scanner stands it puts all that it missed.
-    for (const Point3d& station : {Point3d{100.5, 100.5, 2.0}, Point3d{-50.0, -50.0, 0.0}}) {
+    // Where a scanner stands it puts all that it missed, in map coordinates far away.
+    for (const Point3d& station :
+         {Point3d{100.5, 100.5, 2.0}, Point3d{-50.0, -50.0, 0.0}, Point3d{-5e5, -5e6, 0.0}})
+    {
         SCOPED_TRACE(station.x);
         std::vector<Point3d> points = Grid(1.0);
         points.insert(points.end(), 5000, station);

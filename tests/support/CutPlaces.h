@@ -1,0 +1,54 @@
+#pragma once
+
+#include <random>
+#include <string_view>
+#include <vector>
+
+#include "tests/support/ScanKinds.h"
+
+/// What people cut sections of.
+enum class CutShape {
+    room,
+    tunnel,
+    /// With kerbs and pavements.
+    road,
+    /// With a plinth and cornices, or with pilasters.
+    facade,
+    tank,
+    /// An H-shaped column, cut out of its surroundings.
+    steelProfile,
+    /// Along a conductor.
+    powerLine,
+};
+std::string_view NameOf(CutShape shape);
+
+/// A random place of such a shape, and a plane that cuts it where there is most to see.
+struct CutPlace {
+    CutPlace(CutShape shape, unsigned seed);
+
+    ScanPlace place;
+    ScanSize size;
+    /// Of the plane.
+    RyGePoint3d point;
+    RyGeVector3d unitNormal;
+    /// Which side of the shape each surface belongs to, by its label: conductors are made of many.
+    std::vector<int> sides;
+
+private:
+    double between(double low, double high)
+    {
+        return std::uniform_real_distribution<double>(low, high)(random_);
+    }
+    /// Moves the outline along `way`; each of its lines becomes a side.
+    void extrude(const std::vector<RyGePoint3d>& outline, const RyGeVector3d& way);
+
+    void makeRoom(unsigned seed);
+    void makeTunnel();
+    void makeRoad();
+    void makeFacade();
+    void makeTank();
+    void makeSteelProfile();
+    void makePowerLine();
+
+    std::mt19937 random_;
+};
