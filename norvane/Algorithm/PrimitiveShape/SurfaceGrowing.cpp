@@ -43,19 +43,6 @@ float ShareOffSurface(const Primitive& surface, const SurfaceRegion& region,
     return static_cast<float>(off) / static_cast<float>(region.size());
 }
 
-/// Up to so many points from all over the region; 1,000 are enough to tell surfaces apart.
-template <std::size_t mostPoints = 1000>
-SurfaceRegion ExcerptOf(const SurfaceRegion& region)
-{
-    if (region.size() <= mostPoints) return region;
-    SurfaceRegion excerpt;
-    for (std::size_t i = 0; i < mostPoints; ++i) {
-        const std::size_t first = i * region.size() / mostPoints, next = (i + 1) * region.size() / mostPoints;
-        excerpt.append(region, first + FirstDraws<mostPoints>()[i] % (next - first));
-    }
-    return excerpt;
-}
-
 /// The largest part of the region along the axis, without what lies apart from it: stray points, and bands of
 /// other surfaces that the cylinder strings together.
 SurfaceRegion MainPart(const SurfaceRegion& region, const PrimitiveShapesNS::Cylinder& cylinder)
@@ -198,6 +185,18 @@ double MeanOfArc(double angle)
 
 }  // namespace
 
+SurfaceRegion ExcerptOf(const SurfaceRegion& region, std::size_t mostPoints)
+{
+    constexpr std::size_t draws = 1000;
+    if (region.size() <= mostPoints) return region;
+    SurfaceRegion excerpt;
+    for (std::size_t i = 0; i < mostPoints; ++i) {
+        const std::size_t first = i * region.size() / mostPoints, next = (i + 1) * region.size() / mostPoints;
+        excerpt.append(region, first + FirstDraws<draws>()[i % draws] % (next - first));
+    }
+    return excerpt;
+}
+
 double ReachOfNoise(PCDataBase& data)
 {
     constexpr double deviations = 3.0;
@@ -221,10 +220,20 @@ GrowingRegion FreePoints::startAt(std::size_t seed)
 {
     GrowingRegion region;
     if (isFree(seed)) {
-        taken_[seed] = true;
-        append(seed, region);
+        take(seed, region);
         region.border.push_back(seed);
     }
+    return region;
+}
+
+GrowingRegion FreePoints::startFrom(const SurfaceRegion& sample, const Primitive& surface, double distance)
+{
+    GrowingRegion region;
+    for (std::size_t i = 0; i < sample.size(); ++i) {
+        if (isFree(sample.indices[i]) && DistanceFrom(surface, sample.points[i]) < distance)
+            take(sample.indices[i], region);
+    }
+    region.border = region.indices;
     return region;
 }
 
@@ -245,8 +254,7 @@ bool FreePoints::spread(GrowingRegion& region, Primitive& surface, const Surface
                 isAtBorder = true;
                 return;
             }
-            taken_[i] = true;
-            append(i, region);
+            take(i, region);
             frontier.push_back(i);
             if (refit && region.size() >= fewestToFit && std::has_single_bit(region.size()))
                 FitRegion(surface, region);
@@ -289,6 +297,11 @@ void SampleSearch::extendBeyond(std::size_t size)
     }
 }
 
+double DistanceFrom(const Primitive& surface, const RyGePoint3d& p)
+{
+    return Deviation(surface, p, {}).first;
+}
+
 bool LiesOn(const Primitive& surface, const RyGePoint3d& p, const RyGeVector3d& n,
             const SurfaceTolerance& tolerance)
 {
@@ -312,7 +325,7 @@ bool MayLieOn(const Primitive& surface, const SurfaceRegion& sample, const Surfa
     constexpr float chance = 1.75F;
     if (sample.size() <= fewPoints) return true;
     const std::unique_ptr<Primitive> trial(surface.Clone());
-    return FitSample(*trial, ExcerptOf<fewPoints>(sample), tolerance, chance * mostOff);
+    return FitSample(*trial, ExcerptOf(sample, fewPoints), tolerance, chance * mostOff);
 }
 
 std::unique_ptr<PrimitiveShape> FitRegion(Primitive& surface, const SurfaceRegion& region, bool range)
@@ -324,8 +337,14 @@ std::unique_ptr<PrimitiveShape> FitRegion(Primitive& surface, const SurfaceRegio
 bool GrowSurface(FreePoints& points, std::size_t seed, Primitive& surface, const SurfaceTolerance& tolerance,
                  GrowingRegion& region, const Progress& progress, bool refit)
 {
-    const std::size_t fewestToFit = surface.RequiredSamples();
     region = points.startAt(seed);
+    return GrowSurface(points, surface, tolerance, region, progress, refit);
+}
+
+bool GrowSurface(FreePoints& points, Primitive& surface, const SurfaceTolerance& tolerance,
+                 GrowingRegion& region, const Progress& progress, bool refit)
+{
+    const std::size_t fewestToFit = surface.RequiredSamples();
     while (points.spread(region, surface, tolerance, refit, progress)) {
         if (refit && region.size() > fewestToFit && !FitRegion(surface, region)) return false;
     }
