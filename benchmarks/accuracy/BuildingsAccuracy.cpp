@@ -383,7 +383,9 @@ void JudgeLevels(Storeys& storeys, Judgement& judgement)
 /// Without the lawn, as hosts are told to cut off what doesn't belong to the building.
 struct HouseOutside {
     HouseOutside(ScanKind kind, unsigned seed)
-        : house(SeenFrom::allSides, seed), scan(TakeScan(house.place, kind, seed, {300'000, 1'000'000})), data(pointsOfHouse())
+        : house(SeenFrom::allSides, seed),
+          scan(TakeScan(house.place, kind, seed, {300'000, 1'000'000})),
+          data(pointsOfHouse())
     {
     }
 

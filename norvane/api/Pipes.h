@@ -80,7 +80,8 @@ NORVANE_API ErrorCode DetectPipe(PCDataHandle& data, const QuadricOption& option
 /// Without `standard` the measured sizes stay, and there are elbows where `input` has some.
 ///
 /// The pieces should belong together: ends whose axes meet are joined across gaps of up to 0.8 times the
-/// length of the longer piece, also between pipes that have nothing to do with each other.
+/// length of the longer piece, also between pipes that have nothing to do with each other. No elbow leads to
+/// a pipe of less than 0.6 times the diameter.
 ///
 /// `output` stays unchanged with Failed, when `standard` is set and there is no straight piece, and with
 /// InvalidInput, when a radius isn't positive or a position is no number.
