@@ -5,6 +5,7 @@
 #include <limits>
 #include <vector>
 
+#include "norvane/Algorithm/PrimitiveShape/ElbowPrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
 
@@ -113,14 +114,6 @@ private:
     float normalThreshold_;
 };
 
-/// The largest radius of a surface that may end without an edge; 0 for those that don't.
-double BendRadiusOf(const Primitive& surface)
-{
-    if (const auto* sphere = dynamic_cast<const SpherePrimitive*>(&surface)) return sphere->shape.radius;
-    if (const auto* torus = dynamic_cast<const TorusPrimitive*>(&surface)) return torus->shape.majorRadius;
-    return 0.0;
-}
-
 /// Grows a surface again and again while its fit gets better.
 class GrowthWithinNoise {
 public:
@@ -132,7 +125,48 @@ public:
     {
     }
 
-    /// Takes what follows the surface from the start on.
+    /// Takes what follows the surface. Of that, `partToFit` answers the part to which it is fitted.
+    template <class PartToFit>
+    bool grow(Primitive& surface, GrowingRegion& region, const PartToFit& partToFit, const Progress& progress)
+    {
+        constexpr int mostRounds = 8;
+        constexpr double settled = 0.02;
+        for (int round = 0; round < mostRounds && !progress.isCancelled(); ++round) {
+            const double sizeBefore = static_cast<double>(region.size());
+            points_.release(region);
+            region = growOver(surface, progress);
+            if (!FitRegion(surface, partToFit(region))) return false;
+            if (std::abs(static_cast<double>(region.size()) - sizeBefore) <= settled * sizeBefore) break;
+        }
+        return true;
+    }
+
+    /// Up to `most` points of a sphere, without those near the border: there the region may have run on into
+    /// a tank.
+    SurfaceRegion innerPartOf(const GrowingRegion& region, const SpherePrimitive& sphere,
+                              std::size_t most) const
+    {
+        // After this length a wall has left the sphere by the limit. The fit follows it a little.
+        constexpr double further = 1.5, leastShare = 0.3, less = 1.5;
+        const SurfaceRegion excerpt = ExcerptOf(region, most);
+        std::vector<double> distances(excerpt.size(), infinity);
+        for (const std::size_t k : region.border) {
+            const RyGePoint3d p = points_.pointAt(k);
+            for (std::size_t i = 0; i < excerpt.size(); ++i)
+                distances[i] = std::min(distances[i], excerpt.points[i].distanceTo(p));
+        }
+        for (double reach = further * std::sqrt(2.0 * together() * sphere.shape.radius);; reach /= less) {
+            SurfaceRegion inner;
+            for (std::size_t i = 0; i < excerpt.size(); ++i) {
+                if (distances[i] >= reach) inner.append(excerpt, i);
+            }
+            if (static_cast<double>(inner.size()) >= leastShare * static_cast<double>(excerpt.size()))
+                return inner;
+        }
+    }
+
+private:
+    /// Takes what follows the surface as it is, from the start on.
     GrowingRegion growOver(const Primitive& surface, const Progress& progress)
     {
         constexpr std::size_t questionInterval = 4096;
@@ -153,31 +187,6 @@ public:
         return region;
     }
 
-    /// Up to `most` points without those near the border, where the region has run on into a neighbour.
-    SurfaceRegion innerPartOf(const GrowingRegion& region, const Primitive& surface, std::size_t most) const
-    {
-        // A straight neighbour leaves a bend by the limit after this length. The fit follows it a little.
-        constexpr double further = 1.5, leastShare = 0.3, less = 1.5;
-        const SurfaceRegion excerpt = ExcerptOf(region, most);
-        double reach = further * std::sqrt(2.0 * together() * BendRadiusOf(surface));
-        if (reach == 0.0 || region.border.empty()) return excerpt;
-        std::vector<double> distances(excerpt.size(), infinity);
-        for (const std::size_t k : region.border) {
-            const RyGePoint3d p = points_.pointAt(k);
-            for (std::size_t i = 0; i < excerpt.size(); ++i)
-                distances[i] = std::min(distances[i], excerpt.points[i].distanceTo(p));
-        }
-        for (;; reach /= less) {
-            SurfaceRegion inner;
-            for (std::size_t i = 0; i < excerpt.size(); ++i) {
-                if (distances[i] >= reach) inner.append(excerpt, i);
-            }
-            if (static_cast<double>(inner.size()) >= leastShare * static_cast<double>(excerpt.size()))
-                return inner;
-        }
-    }
-
-private:
     /// How far the mean of a point and its neighbours may lie from their surface.
     double together() const { return nearlyAll * start_.deviation / std::sqrt(11.0); }
 
@@ -217,18 +226,29 @@ bool GrowWithinNoise(FreePoints& points, const SurfaceStart& start, Primitive& s
                      const SurfaceTolerance& tolerance, GrowingRegion& region, SurfaceRegion& inner,
                      const Progress& progress)
 {
-    constexpr int mostRounds = 8;
-    constexpr double settled = 0.02;
-    constexpr std::size_t enough = 2000, all = 10'000;
+    constexpr std::size_t enough = 1000, all = 10'000;
     GrowthWithinNoise growth(points, start, tolerance);
-    for (int round = 0; round < mostRounds && !progress.isCancelled(); ++round) {
-        const double sizeBefore = static_cast<double>(region.size());
-        points.release(region);
-        region = growth.growOver(surface, progress);
-        if (!FitRegion(surface, growth.innerPartOf(region, surface, enough))) return false;
-        if (std::abs(static_cast<double>(region.size()) - sizeBefore) <= settled * sizeBefore) break;
+    const auto excerpt = [](const GrowingRegion& grown) { return ExcerptOf(grown, enough); };
+    if (const auto* torus = dynamic_cast<const TorusPrimitive*>(&surface)) {
+        ElbowPrimitive elbow(torus->shape, start.sample.points);
+        if (!growth.grow(elbow, region, excerpt, progress)) return false;
+        inner = {};
+        for (std::size_t i = 0; i < region.size(); ++i) {
+            if (elbow.isBesideElbow(region.points[i])) inner.append(region, i);
+        }
+        static_cast<SurfaceRegion&>(region) = inner;
+        return true;
     }
-    inner = BendRadiusOf(surface) > 0.0 ? growth.innerPartOf(region, surface, all) : region;
+    if (const auto* sphere = dynamic_cast<const SpherePrimitive*>(&surface)) {
+        const auto innerPart = [&](const GrowingRegion& grown) {
+            return growth.innerPartOf(grown, *sphere, enough);
+        };
+        if (!growth.grow(surface, region, innerPart, progress)) return false;
+        inner = growth.innerPartOf(region, *sphere, all);
+        return true;
+    }
+    if (!growth.grow(surface, region, excerpt, progress)) return false;
+    inner = region;
     return true;
 }
 
