@@ -116,6 +116,13 @@ const std::vector indoors = {ScanKind::oneTripod,  ScanKind::severalTripods, Sca
 
 // Plans of flats.
 
+/// So many points in each room: flats are scanned as finely as single rooms.
+ScanSize PointsInEachRoom(const Rooms& rooms, double fewest, double most)
+{
+    const auto count = static_cast<double>(rooms.place.stations.size());
+    return {fewest * count, most * count};
+}
+
 /// A furnished flat; a single tripod stands in a flat of one room.
 struct Flat {
     Flat(ScanKind kind, unsigned seed, View view = View::nothing)
@@ -123,7 +130,7 @@ struct Flat {
                     ? RoomsLike{.longest = 8.0, .view = view}
                     : RoomsLike{.columns = static_cast<int>(1 + seed % 3), .rows = 2, .view = view},
                 seed),
-          scan(TakeScan(rooms.place, kind, seed)),
+          scan(TakeScan(rooms.place, kind, seed, PointsInEachRoom(rooms, 25'000, 100'000))),
           data(scan.points)
     {
     }
@@ -323,13 +330,6 @@ void JudgeMainPlane(Flat& flat, Judgement& judgement)
 
 // Storeys.
 
-/// As many points in each room as usual.
-ScanSize SizeFor(const Rooms& rooms)
-{
-    const auto stations = static_cast<double>(rooms.place.stations.size());
-    return {std::max(60'000.0, 20'000 * stations), std::max(400'000.0, 40'000 * stations)};
-}
-
 /// A furnished house; trolleys and people with scanners see one storey of it.
 struct Storeys {
     Storeys(ScanKind kind, unsigned seed)
@@ -340,7 +340,7 @@ struct Storeys {
                          ? 1
                          : static_cast<int>(2 + seed % 4)},
                 seed),
-          scan(TakeScan(rooms.place, kind, seed, SizeFor(rooms))),
+          scan(TakeScan(rooms.place, kind, seed, PointsInEachRoom(rooms, 20'000, 50'000))),
           data(scan.points)
     {
     }
@@ -484,6 +484,8 @@ struct WallScene {
     Scan scanRoom(ScanKind kind, unsigned seed)
     {
         Rooms rooms({.furnished = false}, seed);
+        // The whole window must fit into the picture.
+        if (kind == ScanKind::depthCamera) rooms.place.stations.front().y = rooms.depth - 0.3;
         const Rooms::Opening& window = rooms.openings.front();
         const Rooms::Face& face = rooms.faces[window.face];
         wall = {face.label,
@@ -494,7 +496,7 @@ struct WallScene {
         rooms.place.target = face.corner +
                              0.5 * (window.from + window.to) / face.side1.length() * face.side1 +
                              RyGeVector3d{0, 0, 1.4};
-        return TakeScan(rooms.place, kind, seed);
+        return TakeScan(rooms.place, kind, seed, {200'000, 800'000});
     }
 
     Wall wall;

@@ -3,6 +3,7 @@
 #include <map>
 #include <numbers>
 #include <optional>
+#include <set>
 #include <sstream>
 
 #include "benchmarks/accuracy/Accuracy.h"
@@ -127,15 +128,26 @@ struct ScanToCut {
         return found->second;
     }
 
-    /// The scan's points near a parallel plane, by the sides of the shape that they lie on.
+    static constexpr int notCut = -1;
+    /// The sides of the shape that a parallel plane cuts.
+    std::set<int> sidesCut(double height) const
+    {
+        std::set<int> sides;
+        for (const int label : cut.place.world.cutBy(plane.origin + height * plane.w, plane.w))
+            sides.insert(cut.sides[static_cast<std::size_t>(label)]);
+        return sides;
+    }
+    /// The scan's points near that plane, by the sides that they lie on.
     std::map<int, Points> sidesNear(double height) const
     {
+        const std::set<int> cutSides = sidesCut(height);
         std::map<int, Points> sides;
         for (std::size_t i = 0; i < scan.points.size(); ++i) {
             if (scan.labels[i] < 0) continue;
             const RyGePoint3d p = scan.toPlace(scan.points[i]);
-            if (std::abs(plane.height(p) - height) <= reach)
-                sides[cut.sides[static_cast<std::size_t>(scan.labels[i])]].push_back(plane.project(p));
+            if (std::abs(plane.height(p) - height) > reach) continue;
+            const int side = cut.sides[static_cast<std::size_t>(scan.labels[i])];
+            sides[cutSides.contains(side) ? side : notCut].push_back(plane.project(p));
         }
         return sides;
     }
@@ -202,10 +214,11 @@ void JudgeSection(const ScanToCut& scene, const std::vector<Point3d>& section, d
     double seen = 0.0, missed = 0.0;
     Points all;
     for (const auto& [side, onSide] : scene.sidesNear(height)) {
+        all.insert(all.end(), onSide.begin(), onSide.end());
+        if (side == ScanToCut::notCut) continue;
         for (const RyGePoint2d& p : onSide) {
             seen += 1.0;
             missed += index.distanceTo(p) > tolerance;
-            all.push_back(p);
         }
     }
     const PointsInPlane shown(all);
@@ -272,12 +285,17 @@ struct Section {
     {
         for (const Point3d& p : points)
             spacings.push_back(scene.spacingAt(p));
-        // What lies farther apart than this isn't joined.
+        // One side may be seen in several places. What lies farther apart than this isn't joined.
         const double gap = 5.0 * scene.spacing.mean() / scene.scan.scale;
         constexpr std::size_t fewest = 5;
-        for (const auto& [side, onSide] : scene.sidesNear(0.0)) {
-            for (const std::vector<std::size_t>& group : GroupsOf(onSide, gap))
-                sides += group.size() >= fewest;
+        const std::map<int, Points> seen = scene.sidesNear(0.0);
+        // Those that the scan doesn't show may be drawn between others.
+        for (const int side : seen.empty() ? std::set<int>{} : scene.sidesCut(0.0)) {
+            const auto found = seen.find(side);
+            const auto groups =
+                found == seen.end() ? std::vector<std::vector<std::size_t>>{} : GroupsOf(found->second, gap);
+            sides += std::max<int>(
+                1, std::ranges::count_if(groups, [](const auto& group) { return group.size() >= fewest; }));
         }
     }
 
@@ -287,7 +305,7 @@ struct Section {
     std::vector<double> spacings;
     /// As much as noise may be.
     double deviations;
-    /// Of the shape, as far as the scan shows them.
+    /// Of the shape; 0 where the scan shows nothing.
     int sides = 0;
 };
 

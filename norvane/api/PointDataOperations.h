@@ -127,7 +127,8 @@ NORVANE_API ErrorCode SmoothPointCloud(PCDataHandle& handle, SmoothOption& optio
 
 /// For `ExtractLine`.
 struct LineOption {
-    /// Points nearer to the line than this, in the unit of the points, decide where it ends.
+    /// Points nearer to the line than this, in the unit of the points, decide where it ends. On a thick
+    /// object, such as a pole, all but the farthest ones do.
     double distanceThreshold = 0.05;
 };
 NORVANE_API LineOption defaultLineOption();
@@ -137,8 +138,9 @@ struct Line {
     Point3d endPoint;
 };
 
-/// The segment that fits data of a single long object, such as a pole or an edge. Which end is the start is
-/// open. `InvalidInput` for fewer than 4 points, `Failed` when fewer than 2 lie within the threshold.
+/// The segment that fits data of a single long object, such as a pole or an edge. Every point counts: leave
+/// out those of other things, and of rays that hit nothing. Which end is the start is open. `InvalidInput`
+/// for fewer than 4 points, `Failed` when fewer than 2 lie within the threshold.
 NORVANE_API ErrorCode ExtractLine(PCDataHandle& handle, const LineOption& option, Line& line,
                                   IProgressCallback* callback);
 

@@ -254,6 +254,27 @@ World::Hit World::hit(const RyGePoint3d& from, const RyGeVector3d& ray, double d
     return hit;
 }
 
+std::vector<int> World::cutBy(const RyGePoint3d& point, const RyGeVector3d& normal) const
+{
+    std::vector<int> cut;
+    for (int label = 0; label < size(); ++label) {
+        const Surface& surface = surfaces_[static_cast<std::size_t>(label)];
+        const bool isFlat = surface.kind == Kind::rectangle;
+        const RyGePoint3d corner = isFlat ? surface.start : surface.box.minimum;
+        const RyGeVector3d sides = surface.box.sides();
+        const std::vector<RyGeVector3d> edges =
+            isFlat ? std::vector{surface.side1, surface.side2}
+                   : std::vector<RyGeVector3d>{{sides.x, 0, 0}, {0, sides.y, 0}, {0, 0, sides.z}};
+        double low = (corner - point).dotProduct(normal), high = low;
+        for (const RyGeVector3d& edge : edges) {
+            low += std::min(0.0, edge.dotProduct(normal));
+            high += std::max(0.0, edge.dotProduct(normal));
+        }
+        if (low <= 0.0 && high >= 0.0) cut.push_back(label);
+    }
+    return cut;
+}
+
 RyGeVector3d World::normalAt(int label, const RyGePoint3d& p) const
 {
     const Surface& surface = surfaces_[static_cast<std::size_t>(label)];
@@ -302,6 +323,9 @@ double World::distanceFrom(int label, const RyGePoint3d& p) const
                         (offset - offset.dotProduct(surface.side1) * surface.side1).normalized()));
         case Kind::ground:
             return std::abs(normal.z * (p.z - surface.ground(p.x, p.y)));
+        case Kind::crown:
+        case Kind::hedge:
+            return 0.0;  // rays end anywhere among leaves
         case Kind::rectangle:
         case Kind::triangle:
         case Kind::disc:

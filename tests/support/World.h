@@ -57,6 +57,8 @@ public:
     };
     /// The nearest hit of a ray, a unit vector, where leaves are so many times as `dense` as they were made.
     Hit hit(const RyGePoint3d& from, const RyGeVector3d& ray, double dense = 1.0) const;
+    /// Which surfaces have points on both sides of a plane; for round ones, the box around them.
+    std::vector<int> cutBy(const RyGePoint3d& point, const RyGeVector3d& normal) const;
     /// A unit normal of either sign, for a point on the surface.
     RyGeVector3d normalAt(int label, const RyGePoint3d& p) const;
     /// How far a point lies off a surface, which counts as if it went on beyond its ends.

@@ -112,7 +112,7 @@ Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(
     double taken = 0.0;
     for (int failures = 0; failures <= mostFailures && !seeds.empty();) {
         const std::size_t seed = DrawFrom(seeds);
-        if (!points.isFree(seed)) continue;
+        if (!points.isFree(seed) || points.isWithoutSurface(seed)) continue;
         QuadricSurfacePropagate worker(setup);
         std::unique_ptr<PrimitiveShape> shape;
         if (!worker.FindInitialShape(points, seed, tolerance, progress)) {

@@ -15,6 +15,7 @@
 #include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
 #include "norvane/core/fitting/Scatter.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
+#include "norvane/core/numeric/PlaneFrame.h"
 #include "norvane/core/numeric/RandomDraws.h"
 #include "norvane/core/operations/DataAccess.h"
 
@@ -148,6 +149,34 @@ void KeepOneSize(FreePoints& points, CylinderPrimitive& cylinder, GrowingRegion&
     }
 }
 
+/// Whether the region is a square post or beam: its corners stick out of the cylinder, or its normals keep to
+/// right angles.
+bool IsSquare(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
+{
+    constexpr double leastHeight = 0.05;  // of the corners, in radii
+    constexpr double leastShare = 0.15;   // of the squared distances that the corners explain
+    // Normals spread evenly over so much of a turn reach less than half of this.
+    constexpr double leastAlike = 0.5, leastTurn = 2.0 * std::numbers::pi / 3.0;
+    const PlaneFrame across(cylinder.shape.axisPoint, cylinder.shape.axis);
+    const auto fourfold = [](double x, double y) {
+        const double turn = 4.0 * std::atan2(y, x);
+        return RyGeVector2d{std::cos(turn), std::sin(turn)};
+    };
+    RyGeVector2d corners, normals;
+    double squares = 0.0;
+    for (std::size_t i = 0; i < region.size(); ++i) {
+        const RyGePoint2d p = across.project(region.points[i]);
+        const double distance = p.asVector().length() - cylinder.shape.radius;
+        corners += distance * fourfold(p.x, p.y);
+        normals += fourfold(region.normals[i].dotProduct(across.u), region.normals[i].dotProduct(across.v));
+        squares += distance * distance;
+    }
+    const double count = static_cast<double>(region.size()), height = 2.0 * corners.length() / count;
+    return (height > leastHeight * cylinder.shape.radius &&
+            0.5 * height * height * count > leastShare * squares) ||
+           (normals.length() > leastAlike * count && LiesAround(cylinder, region.points, leastTurn));
+}
+
 /// The length of the mean of all unit vectors along an arc.
 double MeanOfArc(double angle)
 {
@@ -177,6 +206,14 @@ double ReachOfNoise(PCDataBase& data)
 void FreePoints::append(std::size_t i, SurfaceRegion& region) const
 {
     region.append(i, pointAt(i), normalAt(i));
+}
+
+bool FreePoints::isWithoutSurface(std::size_t i)
+{
+    neighbours_.clear();
+    data_->getKNNOfIndex(i, neighbours_);
+    const RyGePoint3d p = pointAt(i);
+    return std::ranges::all_of(neighbours_, [&](std::size_t neighbour) { return pointAt(neighbour) == p; });
 }
 
 GrowingRegion FreePoints::startAt(std::size_t seed)
@@ -391,7 +428,8 @@ bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
     constexpr double leastTurn = std::numbers::pi / 6.0;
     const SurfaceRegion excerpt = MainPart(ExcerptOf(region), cylinder.shape);
     if (!LiesAround(cylinder, excerpt.points, leastTurn) || !IsClearlyCurved(cylinder, excerpt) ||
-        IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, excerpt))
+        IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, excerpt) ||
+        IsSquare(cylinder, excerpt))
         return false;
     SpherePrimitive sphere;
     ConePrimitive cone;

@@ -81,6 +81,8 @@ public:
             if (isFree(neighbour)) visit(neighbour);
         }
     }
+    /// Whether all neighbours lie in the same place: there scanners put the rays that hit nothing.
+    bool isWithoutSurface(std::size_t i);
     void append(std::size_t i, SurfaceRegion& region) const;
     /// Appends a point that is free so far.
     void take(std::size_t i, SurfaceRegion& region)

@@ -13,9 +13,12 @@ namespace Norvane::Ko::detail {
 struct PlanarPatch {
     /// Without stray points far outside.
     std::vector<RyGePoint3d> points;
-    /// Their mean spacing.
-    double spacing = 0.0;
+    /// Their mean spacing, and the one where a scanner saw the surface from afar or set its points in lines.
+    double spacing = 0.0, largestSpacing = 0.0;
     PlaneFitRecord plane;
+
+    /// How far apart neighbours may lie; 0 where they are spread evenly.
+    double widestGap() const;
 };
 
 /// Takes all points of a handle for one patch, and the spacing from some of them. Nothing when there is no

@@ -71,8 +71,11 @@ bool AreSameCircle(const ArcPrimitive& a, const ArcPrimitive& b)
 
 }  // namespace
 
-ProfileJoiner::ProfileJoiner(CurveList& curves, double angleDegrees, double joinDistance)
-    : curves_(curves), minAngle_(angleDegrees * std::numbers::pi / 180.0), joinDistance_(joinDistance)
+ProfileJoiner::ProfileJoiner(CurveList& curves, double angleDegrees, double joinDistance, double spacing)
+    : curves_(curves),
+      minAngle_(angleDegrees * std::numbers::pi / 180.0),
+      joinDistance_(joinDistance),
+      spacing_(spacing)
 {
 }
 
@@ -150,12 +153,7 @@ void ProfileJoiner::joinParallelLines(PieceEnd exit, PieceEnd entry, std::vector
 
     const RyGePoint2d origin = pointOf(OtherEnd(exit)), far = pointOf(OtherEnd(entry));
     const bool runsBack = (far - to).dotProduct(from - origin) < 0.0;
-    RyGeVector2d u = foot + 0.5 * (to - foot) - origin;
-    const double meeting = u.length();
-    u.normalizeInPlace();
-    // A short line beside a long one must not turn it away from its points.
-    const bool turns = !isParallel(u, j.Direction());
-    if (to.distanceTo(foot) > joinDistance_ || runsBack || turns) {
+    if (to.distanceTo(foot) > spacing_ || runsBack) {
         // A step, or the end of a thin wall: both lines end at a connector across them, halfway between their
         // ends.
         const RyGePoint2d middle = foot + 0.5 * (from - foot);
@@ -169,16 +167,15 @@ void ProfileJoiner::joinParallelLines(PieceEnd exit, PieceEnd entry, std::vector
         connect(landing ? middle : from, landing.value_or(to), sequence);
         return;
     }
-    // One line through both, on which they meet.
-    const double end = (far - origin).dotProduct(u);
-    i = exit % 2 == 0 ? LinePrimitive(origin, u, meeting, 0.0) : LinePrimitive(origin, u, 0.0, meeting);
-    if (std::ranges::find(sequence, OtherEnd(entry)) != sequence.end()) {
-        // This closes the chain: the far end is its first corner and stays there.
-        const RyGePoint2d corner = pointOf(exit);
-        j = entry % 2 == 0 ? LinePrimitive(corner, far) : LinePrimitive(far, corner);
-    } else {
-        j = entry % 2 == 0 ? LinePrimitive(origin, u, meeting, end) : LinePrimitive(origin, u, end, meeting);
-    }
+    // They meet halfway.
+    const RyGePoint2d meeting = foot + 0.5 * (to - foot);
+    i = exit % 2 == 0 ? LinePrimitive(meeting, origin) : LinePrimitive(origin, meeting);
+    const RyGePoint2d ahead = i.PointAt(i.ParameterOf(far));
+    const bool closesChain = std::ranges::find(sequence, OtherEnd(entry)) != sequence.end();
+    // Else the second line bends off, as behind the crown of a road.
+    const bool goesOn = far.distanceTo(ahead) <= spacing_;
+    const RyGePoint2d end = goesOn && !closesChain ? ahead : far;
+    j = entry % 2 == 0 ? LinePrimitive(meeting, end) : LinePrimitive(end, meeting);
 }
 
 void ProfileJoiner::joinLineAndArc(PieceEnd exit, PieceEnd entry, std::vector<PieceEnd>& sequence)

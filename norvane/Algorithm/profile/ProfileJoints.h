@@ -23,8 +23,9 @@ inline const RyGePoint2d& PointOfEnd(const CurveList& curves, PieceEnd end)
 class ProfileJoiner {
 public:
     /// Lines that enclose less than `angleDegrees` count as parallel. Corners lie at most two `joinDistance`
-    /// away from the ends that they join.
-    ProfileJoiner(CurveList& curves, double angleDegrees, double joinDistance);
+    /// away from the ends that they join. No line is turned farther than `spacing`, that of the points, away
+    /// from where it was.
+    ProfileJoiner(CurveList& curves, double angleDegrees, double joinDistance, double spacing);
 
     /// Joins the end `exit` of one piece with the end `entry` of another. Appends to `sequence` both ends of
     /// a connector, if one was needed, and the end at which the second piece is entered. False when two lines
@@ -50,6 +51,7 @@ private:
     CurveList& curves_;
     double minAngle_;
     double joinDistance_;
+    double spacing_;
 };
 
 }  // namespace Norvane::Ko::detail

@@ -149,8 +149,8 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
             normals.push_back((n.x * frame.u + n.y * frame.v).normalized());
         }
     }
-    if (option.regularize &&
-        !RegularizeProfile(curves_, option.distanceFactor * spacing, option.regularizeAngle, sequences_))
+    if (option.regularize && !RegularizeProfile(curves_, option.distanceFactor * spacing,
+                                                option.regularizeAngle, spacing, sequences_))
         return ErrorCode::Failed;
     return ErrorCode::Success;
 }
