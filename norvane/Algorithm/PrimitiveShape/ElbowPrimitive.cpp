@@ -59,8 +59,8 @@ void ElbowPrimitive::DistanceAndNormalDeviation(const RyGePoint3d& p, const RyGe
                                                 std::pair<double, double>* out) const
 {
     const RyGeVector3d v = p - torus.centre, outwards = outwardsAt(p);
-    const RyGeVector3d fromPipe = (v.dotProduct(outwards) - torus.majorRadius) * outwards +
-                                  v.dotProduct(torus.axis) * torus.axis;
+    const RyGeVector3d fromPipe =
+        (v.dotProduct(outwards) - torus.majorRadius) * outwards + v.dotProduct(torus.axis) * torus.axis;
     *out = {std::abs(SignedDistance(p)), fromPipe.normalized().dotProduct(n)};
 }
 

@@ -1,13 +1,16 @@
 #include "norvane/Algorithm/PrimitiveShape/PickedSurface.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <limits>
 #include <vector>
 
 #include "norvane/Algorithm/PrimitiveShape/ElbowPrimitive.h"
+#include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
+#include "norvane/core/fitting/HeightFieldFit.h"
 
 namespace Norvane::Ko::detail {
 
@@ -135,6 +138,7 @@ public:
             const double sizeBefore = static_cast<double>(region.size());
             points_.release(region);
             region = growOver(surface, progress);
+            if (isFlat_) return false;
             if (!FitRegion(surface, partToFit(region))) return false;
             if (std::abs(static_cast<double>(region.size()) - sizeBefore) <= settled * sizeBefore) break;
         }
@@ -174,6 +178,10 @@ private:
         region.border.clear();
         for (std::size_t k = 0; k < region.size(); ++k) {
             if (k % questionInterval == 0 && progress.isCancelled()) break;
+            if (k >= questionInterval && std::has_single_bit(k) && isFlat(region)) {
+                isFlat_ = true;
+                break;
+            }
             const std::vector<std::size_t>& around = points_.neighboursOf(region.indices[k]);
             if (!follow(surface, region.points[k], around)) {
                 region.border.push_back(region.indices[k]);
@@ -185,6 +193,15 @@ private:
             }
         }
         return region;
+    }
+
+    /// Whether the surface is a wall or floor: if it bends at all, it would be wider than the scan.
+    bool isFlat(const SurfaceRegion& region)
+    {
+        const auto bending = BendingOf(region);
+        if (!bending || bending->turn > 1.0) return false;
+        if (extent_ == 0.0) extent_ = points_.extent();
+        return (bending->curvature + nearlyAll * bending->uncertainty) * extent_ < 1.0;
     }
 
     /// How far the mean of a point and its neighbours may lie from their surface.
@@ -207,9 +224,44 @@ private:
     FreePoints& points_;
     const SurfaceStart& start_;
     SurfaceTolerance single_;
+    bool isFlat_ = false;
+    /// Of the scan, once it was asked for.
+    double extent_ = 0.0;
 };
 
 }  // namespace
+
+std::optional<Bending> BendingOf(const SurfaceRegion& region)
+{
+    constexpr double numbers = 6.0, moreThanPlane = 3.0;
+    const SurfaceRegion excerpt = ExcerptOf(region);
+    const double count = static_cast<double>(excerpt.size());
+    PlanePrimitive plane;
+    if (count <= numbers || !FitRegion(plane, excerpt)) return std::nullopt;
+    const RyGePoint3d& middle = plane.shape.point;
+    HeightFieldRecord field;
+    FitLocalHeightField(field, middle, excerpt.points.data(), excerpt.size(), &plane.shape.normal);
+    ComputePrincipalCurvatures(field);
+    const bool isFirst = std::abs(field.k1) > std::abs(field.k2);
+    const double curvature = std::abs(isFirst ? field.k1 : field.k2);
+    const RyGeVector3d across = isFirst ? field.dir1 : field.dir2;
+    double fromPlane = 0.0, fromField = 0.0, squares = 0.0;
+    for (const RyGePoint3d& p : excerpt.points) {
+        const auto [u, v] = field.frame.project(p);
+        const double height = field.frame.height(p);
+        const double bent =
+            field.a * u * u + field.b * v * v + field.c * u * v + field.d * u + field.e * v + field.f;
+        fromPlane += height * height;
+        fromField += (height - bent) * (height - bent);
+        squares += std::pow((p - middle).dotProduct(across), 2);
+    }
+    // Points spread evenly over a width w have a standard deviation of w / sqrt(12), and a parabola through
+    // them has a curvature that is off by sqrt(720) / w^2 times its height's error.
+    const double squaredWidth = 12.0 * squares / count;
+    const double variance = fromField / (count - numbers);
+    return Bending{curvature, std::sqrt(720.0 * variance / count) / squaredWidth,
+                   curvature * std::sqrt(squaredWidth), (fromPlane - fromField) / (moreThanPlane * variance)};
+}
 
 std::optional<SurfaceStart> FindSurfaceStart(FreePoints& points, std::size_t pick, Primitive& surface,
                                              std::size_t fewest, const SurfaceTolerance& tolerance)

@@ -29,4 +29,15 @@ bool GrowWithinNoise(FreePoints& points, const SurfaceStart& start, Primitive& s
                      const SurfaceTolerance& tolerance, GrowingRegion& region, SurfaceRegion& inner,
                      const Progress& progress);
 
+/// How a region bends, whatever its kind.
+struct Bending {
+    /// The larger curvature, how uncertain it is (a standard deviation), and the angle by which the surface
+    /// turns from one side of the region to the other.
+    double curvature, uncertainty, turn;
+    /// By how much it fits better than a plane, in proportion to what noise does on average.
+    double significance;
+};
+/// Nothing for too few points.
+std::optional<Bending> BendingOf(const SurfaceRegion& region);
+
 }  // namespace Norvane::Ko::detail

@@ -11,7 +11,6 @@
 #include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
 #include "norvane/api/Shapes.h"
-#include "norvane/core/fitting/HeightFieldFit.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -35,31 +34,10 @@ bool IsBent(const SurfaceRegion& region)
 {
     // Uneven walls turn by a few degrees, and a strip of an 8 inch pipe 2 mm high by more than 20.
     constexpr double leastTurn = 20.0 * std::numbers::pi / 180.0;
-    // Three more numbers make noise look so much better once in a thousand times.
-    constexpr double byChance = 6.0, more = 3.0, numbers = 6.0;
-    const SurfaceRegion excerpt = ExcerptOf(region);
-    const double count = static_cast<double>(excerpt.size());
-    PlanePrimitive plane;
-    if (count <= numbers || !FitRegion(plane, excerpt)) return false;
-    const RyGePoint3d& middle = plane.shape.point;
-    HeightFieldRecord field;
-    FitLocalHeightField(field, middle, excerpt.points.data(), excerpt.size(), &plane.shape.normal);
-    ComputePrincipalCurvatures(field);
-    double fromPlane = 0.0, fromField = 0.0, along1 = 0.0, along2 = 0.0;
-    for (const RyGePoint3d& p : excerpt.points) {
-        const auto [u, v] = field.frame.project(p);
-        const double height = field.frame.height(p);
-        const double bent =
-            field.a * u * u + field.b * v * v + field.c * u * v + field.d * u + field.e * v + field.f;
-        fromPlane += height * height;
-        fromField += (height - bent) * (height - bent);
-        along1 += std::pow((p - middle).dotProduct(field.dir1), 2);
-        along2 += std::pow((p - middle).dotProduct(field.dir2), 2);
-    }
-    // Points spread evenly over a width w have a standard deviation of w / sqrt(12).
-    const double turn = std::max(std::abs(field.k1) * std::sqrt(12.0 * along1 / count),
-                                 std::abs(field.k2) * std::sqrt(12.0 * along2 / count));
-    return turn > leastTurn && fromPlane - fromField > byChance * more / (count - numbers) * fromField;
+    // Noise alone looks so much better, with three more numbers, once in a thousand times.
+    constexpr double byChance = 6.0;
+    const auto bending = BendingOf(region);
+    return bending && bending->turn > leastTurn && bending->significance > byChance;
 }
 
 /// Patches of anything round fit balls.
