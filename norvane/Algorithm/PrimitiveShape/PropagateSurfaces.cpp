@@ -40,14 +40,17 @@ bool IsBent(const SurfaceRegion& region)
     return bending && bending->turn > leastTurn && bending->significance > byChance;
 }
 
+// A kind that is told by fewer numbers is the right one unless another fits better by more than chance.
+constexpr double byMoreThanChance = 1.05, aboutAsWell = 0.98;
+
 /// Patches of anything round fit balls.
 bool IsBall(const SpherePrimitive& sphere, const SurfaceRegion& region)
 {
     CylinderPrimitive cylinder;
     ConePrimitive cone;
     TorusPrimitive torus;
-    return !FitsBetter(cylinder, sphere, region) && !FitsBetter(cone, sphere, region) &&
-           !FitsBetter(torus, sphere, region);
+    return !FitsBetter(cylinder, sphere, region, byMoreThanChance) &&
+           !FitsBetter(cone, sphere, region, byMoreThanChance) && !FitsBetter(torus, sphere, region);
 }
 
 /// Masts and chimneys, which narrow a little, are cylinders as well as cones, and pipes that sag are no
@@ -58,28 +61,24 @@ bool IsPipe(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
     SpherePrimitive sphere;
     ConePrimitive cone;
     return !IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, region) &&
-           !FitsBetter(sphere, cylinder, region) &&
-           !(FitsBetter(cone, cylinder, region) && cone.shape.halfAngle > widestOfMasts);
+           !FitsBetter(sphere, cylinder, region, byMoreThanChance) &&
+           !(FitsBetter(cone, cylinder, region, byMoreThanChance) && cone.shape.halfAngle > widestOfMasts);
 }
 
-/// A cone that hardly narrows is a pipe: by less than its points are off, or than any mast does.
+/// A cone that fits hardly better than a cylinder or a ball is one of them.
 bool IsCone(const ConePrimitive& cone, const SurfaceRegion& region)
 {
-    constexpr double leastOfNoise = 0.5, leastOfRadius = 0.001;
-    const double radius = std::max(cone.shape.topRadius, cone.shape.bottomRadius);
-    const double narrowing = std::abs(cone.shape.topRadius - cone.shape.bottomRadius);
-    const double noise = SumOfDistances(cone, region.points) / static_cast<double>(region.size());
+    CylinderPrimitive cylinder;
     SpherePrimitive sphere;
     TorusPrimitive torus;
-    return narrowing > std::max(leastOfNoise * noise, leastOfRadius * radius) &&
-           !IsEdge(cone, cone.shape.apex, cone.shape.axis, region) && !FitsBetter(sphere, cone, region) &&
-           !FitsBetter(torus, cone, region);
+    return !IsEdge(cone, cone.shape.apex, cone.shape.axis, region) &&
+           !FitsBetter(cylinder, cone, region, aboutAsWell) &&
+           !FitsBetter(sphere, cone, region, aboutAsWell) && !FitsBetter(torus, cone, region);
 }
 
 /// A ring that fits hardly better than a cylinder or a cone is one of them.
 bool IsRing(const TorusPrimitive& torus, const SurfaceRegion& region)
 {
-    constexpr double aboutAsWell = 0.98;
     CylinderPrimitive cylinder;
     ConePrimitive cone;
     return !FitsBetter(cylinder, torus, region, aboutAsWell) && !FitsBetter(cone, torus, region, aboutAsWell);
