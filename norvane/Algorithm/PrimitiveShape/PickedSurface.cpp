@@ -6,6 +6,7 @@
 #include <limits>
 #include <vector>
 
+#include "norvane/Algorithm/PrimitiveShape/DomePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/ElbowPrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
@@ -77,7 +78,6 @@ public:
             least = std::min(least, deviation);
             start = {sample, deviation};
         }
-        if (start) FitAnew(surface_, start->sample);
         return start;
     }
 
@@ -128,9 +128,8 @@ public:
     {
     }
 
-    /// Takes what follows the surface. Of that, `partToFit` answers the part to which it is fitted.
-    template <class PartToFit>
-    bool grow(Primitive& surface, GrowingRegion& region, const PartToFit& partToFit, const Progress& progress)
+    /// Takes what follows the surface, which is fitted to that.
+    bool grow(Primitive& surface, GrowingRegion& region, const Progress& progress)
     {
         constexpr int mostRounds = 8;
         constexpr double settled = 0.02;
@@ -139,34 +138,10 @@ public:
             points_.release(region);
             region = growOver(surface, progress);
             if (isFlat_) return false;
-            if (!FitRegion(surface, partToFit(region))) return false;
+            if (!FitRegion(surface, ExcerptOf(region))) return false;
             if (std::abs(static_cast<double>(region.size()) - sizeBefore) <= settled * sizeBefore) break;
         }
         return true;
-    }
-
-    /// Up to `most` points of a sphere, without those near the border: there the region may have run on into
-    /// a tank.
-    SurfaceRegion innerPartOf(const GrowingRegion& region, const SpherePrimitive& sphere,
-                              std::size_t most) const
-    {
-        // After this length a wall has left the sphere by the limit. The fit follows it a little.
-        constexpr double further = 1.5, leastShare = 0.3, less = 1.5;
-        const SurfaceRegion excerpt = ExcerptOf(region, most);
-        std::vector<double> distances(excerpt.size(), infinity);
-        for (const std::size_t k : region.border) {
-            const RyGePoint3d p = points_.pointAt(k);
-            for (std::size_t i = 0; i < excerpt.size(); ++i)
-                distances[i] = std::min(distances[i], excerpt.points[i].distanceTo(p));
-        }
-        for (double reach = further * std::sqrt(2.0 * together() * sphere.shape.radius);; reach /= less) {
-            SurfaceRegion inner;
-            for (std::size_t i = 0; i < excerpt.size(); ++i) {
-                if (distances[i] >= reach) inner.append(excerpt, i);
-            }
-            if (static_cast<double>(inner.size()) >= leastShare * static_cast<double>(excerpt.size()))
-                return inner;
-        }
     }
 
 private:
@@ -183,10 +158,7 @@ private:
                 break;
             }
             const std::vector<std::size_t>& around = points_.neighboursOf(region.indices[k]);
-            if (!follow(surface, region.points[k], around)) {
-                region.border.push_back(region.indices[k]);
-                continue;
-            }
+            if (!follow(surface, region.points[k], around)) continue;
             for (const std::size_t i : around) {
                 if (points_.isFree(i) && LiesOn(surface, points_.pointAt(i), points_.normalAt(i), single_))
                     points_.take(i, region);
@@ -266,42 +238,42 @@ std::optional<Bending> BendingOf(const SurfaceRegion& region)
 std::optional<SurfaceStart> FindSurfaceStart(FreePoints& points, std::size_t pick, Primitive& surface,
                                              std::size_t fewest, const SurfaceTolerance& tolerance)
 {
-    // Where points crowd or noise is large, normals point anywhere and let no step pass.
+    std::optional<SurfaceStart> best;
+    // Where points crowd, where noise is large and on small things that were scanned in lines, normals point
+    // anywhere, and let hardly any step pass.
     for (const float normalThreshold : {tolerance.normalThreshold, 0.0F}) {
         auto start = StartSearch(points, surface, fewest, normalThreshold).find(pick);
-        if (start && start->deviation < tolerance.distance) return start;
+        if (!start || start->deviation >= tolerance.distance) continue;
+        if (!best || start->sample.size() > best->sample.size()) best = std::move(start);
+        if (best->sample.size() >= fewest) break;
     }
-    return std::nullopt;
+    if (best) FitAnew(surface, best->sample);
+    return best;
 }
 
 bool GrowWithinNoise(FreePoints& points, const SurfaceStart& start, Primitive& surface,
-                     const SurfaceTolerance& tolerance, GrowingRegion& region, SurfaceRegion& inner,
-                     const Progress& progress)
+                     const SurfaceTolerance& tolerance, GrowingRegion& region, const Progress& progress)
 {
-    constexpr std::size_t enough = 1000, all = 10'000;
     GrowthWithinNoise growth(points, start, tolerance);
-    const auto excerpt = [](const GrowingRegion& grown) { return ExcerptOf(grown, enough); };
+    const auto keepThoseBeside = [&](const auto& isBeside) {
+        SurfaceRegion own;
+        for (std::size_t i = 0; i < region.size(); ++i) {
+            if (isBeside(region.points[i])) own.append(region, i);
+        }
+        static_cast<SurfaceRegion&>(region) = std::move(own);
+        return true;
+    };
     if (const auto* torus = dynamic_cast<const TorusPrimitive*>(&surface)) {
         ElbowPrimitive elbow(torus->shape, start.sample.points);
-        if (!growth.grow(elbow, region, excerpt, progress)) return false;
-        inner = {};
-        for (std::size_t i = 0; i < region.size(); ++i) {
-            if (elbow.isBesideElbow(region.points[i])) inner.append(region, i);
-        }
-        static_cast<SurfaceRegion&>(region) = inner;
-        return true;
+        return growth.grow(elbow, region, progress) &&
+               keepThoseBeside([&](const RyGePoint3d& p) { return elbow.isBesideElbow(p); });
     }
     if (const auto* sphere = dynamic_cast<const SpherePrimitive*>(&surface)) {
-        const auto innerPart = [&](const GrowingRegion& grown) {
-            return growth.innerPartOf(grown, *sphere, enough);
-        };
-        if (!growth.grow(surface, region, innerPart, progress)) return false;
-        inner = growth.innerPartOf(region, *sphere, all);
-        return true;
+        DomePrimitive dome(sphere->shape);
+        return growth.grow(dome, region, progress) &&
+               keepThoseBeside([&](const RyGePoint3d& p) { return dome.isBesideDome(p); });
     }
-    if (!growth.grow(surface, region, excerpt, progress)) return false;
-    inner = region;
-    return true;
+    return growth.grow(surface, region, progress);
 }
 
 }  // namespace Norvane::Ko::detail

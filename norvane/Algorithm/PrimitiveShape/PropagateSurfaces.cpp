@@ -88,7 +88,7 @@ bool IsRing(const TorusPrimitive& torus, const SurfaceRegion& region)
 /// walls, which fits a thin one, and for what is clearly a surface of another kind.
 bool IsOfItsKind(const Primitive& surface, const QuadricSurfacePropagate& propagation)
 {
-    const SurfaceRegion& region = propagation.innerPart();
+    const SurfaceRegion& region = propagation.region();
     // From a pipe, a plane may have grown over what lies beside it.
     if (surface.Identifier() == Primitive::planeKind) return !IsBent(propagation.start()) && !IsBent(region);
     if (!IsClearlyCurved(surface, region)) return false;
