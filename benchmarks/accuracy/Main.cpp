@@ -232,9 +232,12 @@ int main(int argc, char** argv)
 {
     const Settings settings = SettingsOf(argc, argv);
     AccuracyTable table;
+    AddBuildingRows(table);
     AddPipeRows(table);
+    AddLandscapeRows(table);
     AddPlaneRows(table);
     AddSectionRows(table);
     AddShapeRows(table);
+    AddPointRows(table);
     Print(table, Measure(TasksOf(table, settings), settings), settings);
 }

@@ -60,9 +60,9 @@ constexpr double step = 0.1;
 
 /// A plant and its scan.
 struct PlantScan {
-    PlantScan(PlantKind plantKind, ScanKind kind, unsigned seed)
+    PlantScan(PlantKind plantKind, ScanKind kind, unsigned seed, const ScanSize& size)
         : plant(plantKind, seed),
-          scan(TakeScan(plant.place, kind, seed, {200'000, 800'000})),
+          scan(TakeScan(plant.place, kind, seed, size)),
           data(scan.points),
           random(seed),
           // Tripods are merged with some millimetres between them.
@@ -109,14 +109,15 @@ private:
 
 struct AnyPlant : PlantScan {
     AnyPlant(ScanKind kind, unsigned seed)
-        : PlantScan(std::array{PlantKind::skid, PlantKind::boilerRoom, PlantKind::rack}[seed % 3], kind, seed)
+        : PlantScan(std::array{PlantKind::skid, PlantKind::boilerRoom, PlantKind::rack}[seed % 3], kind, seed,
+                    {200'000, 800'000})
     {
     }
 };
 
-/// Two pipes and what narrows between them.
+/// Two pipes and what narrows between them, with points 5 to 15 mm apart.
 struct Reducer : PlantScan {
-    Reducer(ScanKind kind, unsigned seed) : PlantScan(PlantKind::reducer, kind, seed) {}
+    Reducer(ScanKind kind, unsigned seed) : PlantScan(PlantKind::reducer, kind, seed, {40'000, 200'000}) {}
 };
 
 void PlantScan::look()
@@ -218,32 +219,38 @@ Match MatchOf(const PlantScan& scene, std::size_t which, const std::vector<Found
     return match;
 }
 
+/// How much of a pipe a found piece runs along.
+double SharedLength(const Found& found, const Found& pipe)
+{
+    const auto [start, startAside] = pipe.placeOf(found.start);
+    const auto [end, endAside] = pipe.placeOf(found.end);
+    if (std::min(startAside, endAside) > pipe.radius) return 0.0;
+    return std::min(std::max(start, end), pipe.length()) - std::max(std::min(start, end), 0.0);
+}
+
 /// Whether there is something at the place of a found piece that may look like that.
 bool IsReal(const PlantScan& scene, const Found& found)
 {
     constexpr int places = 20;
     constexpr double fitting = 0.25;
     int real = 0;
-    std::vector<std::size_t> along(scene.plant.pipes.size());
     for (int k = 0; k <= places; ++k) {
         const RyGePoint3d p = found.start + static_cast<double>(k) / places * (found.end - found.start);
-        bool isReal = false;
-        for (std::size_t i = 0; i < scene.plant.pipes.size(); ++i) {
-            const Found pipe = ToFound(scene.plant.pipes[i]);
-            if (!Passes(pipe, p, 0.3 * pipe.radius + 0.01 + scene.error)) continue;
-            ++along[i];
-            // Flanges and what narrows are short and round, too.
-            isReal |= IsLike(found, pipe, scene.error, 2.0) || found.length() < fitting;
-        }
-        for (const Plant::Elbow& elbow : scene.plant.elbows)
-            isReal |= p.distanceTo(elbow.middle()) < elbow.bendRadius() * elbow.turn / 2.0 + 0.05;
-        real += isReal;
+        // Flanges and what narrows are short and round, too.
+        const bool isOnPipe = std::ranges::any_of(scene.plant.pipes, [&](const Plant::Pipe& known) {
+            const Found pipe = ToFound(known);
+            return Passes(pipe, p, 0.3 * pipe.radius + 0.01 + scene.error) &&
+                   (IsLike(found, pipe, scene.error, 2.0) || found.length() < fitting);
+        });
+        const bool isOnElbow = std::ranges::any_of(scene.plant.elbows, [&](const Plant::Elbow& elbow) {
+            return p.distanceTo(elbow.middle()) < elbow.bendRadius() * elbow.turn / 2.0 + 0.05;
+        });
+        real += isOnPipe || isOnElbow;
     }
     // None runs along two pipes of different size.
     std::vector<double> radii;
-    for (std::size_t i = 0; i < along.size(); ++i) {
-        if (static_cast<double>(along[i]) / places * found.length() > 0.15)
-            radii.push_back(scene.plant.pipes[i].radius);
+    for (const Plant::Pipe& pipe : scene.plant.pipes) {
+        if (SharedLength(found, ToFound(pipe)) > 0.15) radii.push_back(pipe.radius);
     }
     const bool isAcross = !radii.empty() && std::ranges::max(radii) > 1.1 * std::ranges::min(radii);
     return 2 * real > places && !isAcross;

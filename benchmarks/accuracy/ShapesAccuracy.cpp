@@ -148,8 +148,9 @@ public:
     {
         length("radius", torus.minorRadius / room_.scan.scale, truth.radius);
         length("bend", torus.majorRadius / room_.scan.scale, truth.majorRadius);
+        // Its pipes hold the ring at both ends: with a larger radius the centre moves away from them.
         length("centre off", room_.scan.toPlace(torus.centre).distanceTo(truth.point), 0.0,
-               0.05 * truth.majorRadius);
+               std::numbers::sqrt2 * 0.05 * truth.majorRadius);
         angle("axis", room_.scan.toPlace(torus.axis), truth.axis, 3.0 * degree);
         return why_.str();
     }

@@ -168,7 +168,6 @@ void Plant::makeReducer()
     place.world.addCone(end1, size.reducer * axis, size.radius(), next.radius());
     layPipe(start2, start2 + length2 * axis, next.radius());
 
-    place.world.addRectangle({-3, -3, 0}, {6, 0, 0}, {0, 6, 0});
     place.target = end1;
     const double aside = lie + pi / 2.0;
     for (const double turn : {aside, aside + pi, aside + pi / 3.0}) {
@@ -177,8 +176,10 @@ void Plant::makeReducer()
             {end1.x + away * std::cos(turn), end1.y + away * std::sin(turn), between(1.4, 1.7)});
     }
     const RyGePoint3d beside = {end1.x + 1.5 * std::cos(aside), end1.y + 1.5 * std::sin(aside), 1.4};
-    const RyGeVector3d along = {std::cos(lie), std::sin(lie), 0};
+    const RyGeVector3d along = {std::cos(lie), std::sin(lie), 0}, across = {-along.y, along.x, 0};
     place.way = {beside - 2.0 * along, beside + 2.0 * along};
+    const RyGePoint3d corner = RyGePoint3d{end1.x, end1.y, 0} - 2.5 * along - 0.5 * across;
+    place.world.addRectangle(corner, 5.0 * along, across);
 }
 
 std::size_t Plant::anySize(std::size_t smallest, std::size_t largest)

@@ -2,10 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
-constexpr double outerWall = 0.35, doorWidth = 0.9, doorHeight = 2.05;
+constexpr double doorWidth = 0.9, doorHeight = 2.05;
 /// From the end of a row to the middle of the door to the next one.
 constexpr double doorToNextRow = 0.8;
 
@@ -23,11 +24,13 @@ Rooms::Rooms(const RoomsLike& like, unsigned seed) : random_(seed)
     const Plan plan = drawPlan(like);
     length = plan.rows.front().rooms.back().high;
     depth = plan.rows.back().y.high;
+    innerWall = plan.wall;
     for (int storey = 0; storey < like.storeys; ++storey) {
         const double floor = storey * (plan.height + plan.slab);
         levels.insert(levels.end(), {floor, floor + plan.height});
         addStorey(plan, floor, like.furnished);
     }
+    place.fitsOneTripod = place.stations.size() == 1;
     addWay(plan);
     place.target = {plan.rows.front().rooms.front().high, 0.0, 1.2};
     addView(like.view);
@@ -63,13 +66,28 @@ Rooms::Plan Rooms::drawPlan(const RoomsLike& like)
 
 void Rooms::addWay(const Plan& plan)
 {
-    constexpr double height = 1.4;
+    // Cupboards stand at the wall at low y.
+    constexpr double height = 1.4, fromWall = 0.6, fromCupboards = 1.1;
     for (const Row& row : plan.rows) {
-        const RyGePoint3d near = {doorToNextRow, row.doors, height};
-        const RyGePoint3d far = {row.rooms.back().high - doorToNextRow, row.doors, height};
-        if (&row != &plan.rows.front()) place.way.push_back(near);
-        place.way.push_back(far);
-        if (&row != &plan.rows.back() || plan.rows.size() == 1) place.way.push_back(near);
+        const double front = row.y.low + fromCupboards, back = row.y.high - fromWall;
+        const auto passRoom = [&](double from, double to) {
+            for (const auto& [x, y] : {std::pair(from, row.doors),
+                                       {from, back},
+                                       {to, back},
+                                       {to, front},
+                                       {from, front},
+                                       {from, row.doors},
+                                       {to, row.doors}})
+                place.way.push_back({x, y, height});
+        };
+        // From one row to the next it goes through the door at their low ends.
+        std::vector<Stretch> rooms = row.rooms;
+        const bool goesBack = (&row - plan.rows.data()) % 2 == 0;
+        if (goesBack) std::ranges::reverse(rooms);
+        for (const auto& [low, high] : rooms) {
+            const double near = low + fromWall, far = high - fromWall;
+            goesBack ? passRoom(far, near) : passRoom(near, far);
+        }
     }
 }
 
@@ -149,7 +167,7 @@ void Rooms::addWindows(const Plan& plan, std::size_t row, std::size_t column, st
     const auto add = [&](std::size_t wall, const RyGeVector3d& outwards) {
         const double wallLength = faces[firstFace + wall].side1.length();
         const double width = between(0.8, std::min(2.0, 0.6 * wallLength));
-        const double middle = between(0.2 + width / 2.0, wallLength - 0.2 - width / 2.0);
+        const double middle = between(0.4 + width / 2.0, wallLength - 0.4 - width / 2.0);
         cut({firstFace + wall, middle - width / 2.0, middle + width / 2.0, between(0.7, 1.0),
              between(2.0, 2.2)},
             outerWall * outwards);
@@ -200,6 +218,7 @@ void Rooms::furnish(const BBox& room)
         if (std::ranges::any_of(taken_, [&](const BBox& box) { return box.distanceTo(piece) == 0.0; }))
             continue;
         taken_.push_back(piece);
+        furniture.push_back(piece);
         ++placed;
         addPiece(kind, piece);
     }

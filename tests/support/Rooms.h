@@ -54,8 +54,13 @@ struct Rooms {
     std::vector<Opening> openings;
     /// Heights of all floors and ceilings, upwards.
     std::vector<double> levels;
+    /// Boxes around tables, cupboards and the like.
+    std::vector<BBox> furniture;
     /// The sides of the floor of the whole building, within its outer walls. It starts at the origin.
     double length = 0.0, depth = 0.0;
+    /// How thick the outer walls are, and those between rooms.
+    static constexpr double outerWall = 0.35;
+    double innerWall = 0.0;
 
 private:
     static constexpr std::size_t xLow = 2, xHigh = 3, yLow = 4, yHigh = 5;
@@ -84,7 +89,7 @@ private:
 
     Plan drawPlan(const RoomsLike& like);
     void addStorey(const Plan& plan, double floor, bool furnished);
-    /// Through the doors and all rooms of the ground floor, if possible only once.
+    /// Around in each room of the ground floor.
     void addWay(const Plan& plan);
     /// Answers its first face.
     std::size_t addRoom(const BBox& room);

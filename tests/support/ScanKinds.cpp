@@ -21,6 +21,7 @@ public:
     Scanner(const ScanPlace& place, unsigned seed, const ScanSize& size) : place_(place), random_(seed)
     {
         wanted_ = std::exp(between(std::log(size.fewest), std::log(size.most)));
+        most_ = size.most;
         noise_ = between(0.001, 0.002);
     }
 
@@ -58,15 +59,18 @@ private:
     double deviation() { return normal_(random_); }
     RyGeVector3d anyDirection() { return RyGeVector3d{deviation(), deviation(), deviation()}.normalized(); }
     double lengthOfWay() const;
-    /// Where the scanner is after some metres, and where it goes.
+    RyGePoint3d placeOnWay(double metres) const;
+    /// Where the scanner is after some metres, and where it goes. It turns within half a metre.
     Step onWay(double metres) const;
     /// Adds what a laser sees; noise grows with the way and where it falls flat.
     World::Hit addLaserPoint(const RyGePoint3d& from, const RyGeVector3d& ray,
                              const RyGeVector3d& moved = {});
     void fromTripod(const RyGePoint3d& station, double step, const RyGeVector3d& moved);
     double stepForPoints(std::size_t stationCount, double count) const;
-    /// Rays at up to `widestAngle` from the vertical.
-    void fromAbove(std::size_t rays, double widestAngle);
+    /// A place somewhere below all ground.
+    RyGePoint3d anyPlaceBelow();
+    /// One pulse of a laser, which leaves let through in part.
+    void addEchoes(const RyGePoint3d& from, const RyGeVector3d& ray);
     /// Keeps as many points as are wanted, and answers how far apart they are.
     double spreadEvenly(double finest);
     /// As hosts are advised to prepare points whose noise is larger than their spacing.
@@ -75,7 +79,7 @@ private:
     const ScanPlace& place_;
     std::mt19937 random_;
     std::normal_distribution<double> normal_;
-    double wanted_, noise_;
+    double wanted_, most_, noise_;
     std::vector<Jump> jumps_;
 };
 
@@ -146,14 +150,20 @@ double Scanner::lengthOfWay() const
     return length;
 }
 
-Scanner::Step Scanner::onWay(double metres) const
+RyGePoint3d Scanner::placeOnWay(double metres) const
 {
     std::size_t next = 1;
     const auto piece = [&] { return place_.way[next] - place_.way[next - 1]; };
     for (; next + 1 < place_.way.size() && metres > piece().length(); ++next)
         metres -= piece().length();
-    const RyGeVector3d direction = piece().normalized();
-    return {place_.way[next - 1] + metres * direction, direction};
+    return place_.way[next - 1] + std::clamp(metres, 0.0, piece().length()) * piece().normalized();
+}
+
+Scanner::Step Scanner::onWay(double metres) const
+{
+    constexpr double halfTurn = 0.3;
+    const RyGeVector3d ahead = placeOnWay(metres + halfTurn) - placeOnWay(metres - halfTurn);
+    return {placeOnWay(metres), ahead.normalized()};
 }
 
 void Scanner::inLines()
@@ -237,36 +247,75 @@ void Scanner::depthCamera()
     averageNoise();
 }
 
-void Scanner::fromAbove(std::size_t rays, double widestAngle)
+RyGePoint3d Scanner::anyPlaceBelow()
 {
-    constexpr double height = 300.0;
     const BBox box = place_.world.box();
-    const double slope = std::tan(widestAngle);
-    for (std::size_t i = 0; i < rays; ++i) {
-        const RyGeVector3d ray =
-            RyGeVector3d{between(-slope, slope), between(-slope, slope), -1.0}.normalized();
-        const RyGePoint3d below = {between(box.minimum.x, box.maximum.x),
-                                   between(box.minimum.y, box.maximum.y), box.minimum.z};
-        const RyGePoint3d from = below + height / ray.z * ray;
-        const World::Hit hit = place_.world.hit(from, ray);
-        if (hit.label == World::nothing) continue;
-        points.push_back(from + (hit.distance + noise_ * deviation()) * ray);
-        labels.push_back(hit.label);
+    return {between(box.minimum.x, box.maximum.x), between(box.minimum.y, box.maximum.y), box.minimum.z};
+}
+
+void Scanner::addEchoes(const RyGePoint3d& from, const RyGeVector3d& ray)
+{
+    // Echoes from places closer to each other come as one.
+    constexpr double pulseLength = 1.0, partThrough = 0.5;
+    constexpr int mostEchoes = 4;
+    RyGePoint3d at = from;
+    double sinceEcho = pulseLength;
+    for (int echoes = 0; echoes < mostEchoes;) {
+        const World::Hit hit = place_.world.hit(at, ray);
+        if (hit.label == World::nothing) return;
+        at += hit.distance * ray;
+        sinceEcho += hit.distance;
+        if (sinceEcho >= pulseLength) {
+            points.push_back(at + noise_ * deviation() * ray);
+            labels.push_back(hit.label);
+            ++echoes;
+            sinceEcho = 0.0;
+            if (between(0.0, 1.0) > partThrough) return;
+        }
+        if (!place_.world.isLeafy(hit.label)) return;
     }
 }
 
 void Scanner::airborne()
 {
+    constexpr double height = 1000.0, farthestAside = 200.0, offInHeight = 0.03;
     noise_ = between(0.02, 0.05);
-    const double perSquareMetre = std::exp(between(std::log(0.5), std::log(20.0)));
-    const RyGeVector3d sides = place_.world.box().sides();
-    fromAbove(static_cast<std::size_t>(perSquareMetre * sides.x * sides.y), 0.35);
+    const BBox box = place_.world.box();
+    const double area = box.sides().x * box.sides().y;
+    const double perSquareMetre = std::min(std::exp(between(std::log(0.5), std::log(20.0))), most_ / area);
+    // Strips of up to two flights lie over each other.
+    const int flights = 1 + static_cast<int>(random_() % 2);
+    for (int flight = 0; flight < flights; ++flight) {
+        const double line = between(box.minimum.x - farthestAside, box.maximum.x + farthestAside);
+        const RyGeVector3d off = {0, 0, offInHeight * deviation()};
+        const std::size_t first = points.size();
+        for (int pulses = static_cast<int>(perSquareMetre * area) / flights; pulses > 0; --pulses) {
+            const RyGePoint3d below = anyPlaceBelow();
+            const RyGePoint3d from = {line, below.y, below.z + height};
+            addEchoes(from, (below - from).normalized());
+        }
+        for (std::size_t i = first; i < points.size(); ++i)
+            points[i] += off;
+    }
 }
 
 void Scanner::dronePhotos()
 {
+    // Photos show the outside of crowns, and surfaces with bumps.
+    constexpr double height = 300.0, slope = 1.5, denseLeaves = 20.0;
     noise_ = between(0.02, 0.04);
-    fromAbove(static_cast<std::size_t>(4.0 * wanted_), 1.0);
+    const double bump = between(0.0, 0.05), wave = 2.0 * pi / between(3.0, 8.0);
+    for (auto rays = static_cast<std::size_t>(4.0 * wanted_); rays > 0; --rays) {
+        const RyGeVector3d ray =
+            RyGeVector3d{between(-slope, slope), between(-slope, slope), -1.0}.normalized();
+        const RyGePoint3d from = anyPlaceBelow() + height / ray.z * ray;
+        const World::Hit hit = place_.world.hit(from, ray, denseLeaves);
+        if (hit.label == World::nothing) continue;
+        const RyGePoint3d p = from + hit.distance * ray;
+        points.push_back(p +
+                         (noise_ * deviation() + bump * std::sin(wave * p.x) * std::sin(wave * p.y)) * ray);
+        labels.push_back(hit.label);
+    }
     spreadEvenly(0.03);
 }
 
@@ -320,7 +369,7 @@ void Scanner::addMixedPixels(double share)
     }
 }
 
-void TakePoints(Scanner& scanner, ScanKind kind)
+void TakePoints(Scanner& scanner, const ScanPlace& place, ScanKind kind)
 {
     constexpr std::size_t all = ~std::size_t{0};
     switch (kind) {
@@ -353,7 +402,7 @@ void TakePoints(Scanner& scanner, ScanKind kind)
         case ScanKind::millimetres:
             break;
     }
-    scanner.fromTripods(scanner.random()() % 2 == 0 ? 1 : all);
+    scanner.fromTripods(scanner.random()() % 2 == 0 && place.fitsOneTripod ? 1 : all);
     if (kind == ScanKind::mixedPixels) scanner.addMixedPixels(0.01);
 }
 
@@ -370,7 +419,7 @@ std::string_view NameOf(ScanKind kind)
 Scan TakeScan(const ScanPlace& place, ScanKind kind, unsigned seed, const ScanSize& size)
 {
     Scanner scanner(place, seed, size);
-    TakePoints(scanner, kind);
+    TakePoints(scanner, place, kind);
     Scan scan;
     scan.labels = std::move(scanner.labels);
     scan.noise = scanner.noise();

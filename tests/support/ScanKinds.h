@@ -40,6 +40,8 @@ struct ScanPlace {
     World world;
     /// Places for tripods. The first one is where a single tripod stands.
     std::vector<RyGePoint3d> stations;
+    /// Whether a single tripod sees enough of it for those kinds of scans that come from one or several.
+    bool fitsOneTripod = true;
     /// Trolleys, vehicles and people with scanners go from each point to the next.
     std::vector<RyGePoint3d> way;
     /// What the depth camera looks at, from up to 3 m towards the first station.

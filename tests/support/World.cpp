@@ -1,7 +1,9 @@
 #include "tests/support/World.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <cstdint>
 #include <numbers>
 #include <numeric>
 #include <utility>
@@ -20,10 +22,14 @@ BBox BoxOfCircle(const RyGePoint3d& centre, const RyGeVector3d& unitNormal, doub
     return {centre - half, centre + half};
 }
 
-/// Whether a ray passes the box nearer than `farthest`.
-bool Passes(const BBox& box, const RyGePoint3d& from, const RyGeVector3d& inverseRay, double farthest)
+/// Where a ray enters and leaves something; it misses what it leaves first.
+struct Passage {
+    double enters = 0.0, leaves = miss;
+};
+
+Passage PassageThrough(const BBox& box, const RyGePoint3d& from, const RyGeVector3d& inverseRay)
 {
-    double enters = 0.0, leaves = farthest;
+    double enters = 0.0, leaves = miss;
     const auto clip = [&](double low, double high, double start, double inverse) {
         const double a = (low - start) * inverse, b = (high - start) * inverse;
         enters = std::max(enters, std::min(a, b));
@@ -32,7 +38,38 @@ bool Passes(const BBox& box, const RyGePoint3d& from, const RyGeVector3d& invers
     clip(box.minimum.x, box.maximum.x, from.x, inverseRay.x);
     clip(box.minimum.y, box.maximum.y, from.y, inverseRay.y);
     clip(box.minimum.z, box.maximum.z, from.z, inverseRay.z);
-    return enters <= leaves;
+    return {enters, leaves};
+}
+
+/// Rays along a side of a box have no way across it, but a product that is a number.
+RyGeVector3d InverseOf(const RyGeVector3d& ray)
+{
+    const auto inverse = [](double x) { return x != 0.0 ? 1.0 / x : 1e300; };
+    return {inverse(ray.x), inverse(ray.y), inverse(ray.z)};
+}
+
+/// Through the ellipsoid that fills a box.
+Passage PassageThroughEllipsoid(const BBox& box, const RyGePoint3d& from, const RyGeVector3d& ray)
+{
+    const RyGeVector3d half = 0.5 * box.sides(), off = from - (box.minimum + half);
+    const RyGeVector3d start = {off.x / half.x, off.y / half.y, off.z / half.z};
+    const RyGeVector3d step = {ray.x / half.x, ray.y / half.y, ray.z / half.z};
+    const double a = step.lengthSquared(), b = start.dotProduct(step);
+    const double root = b * b - a * (start.lengthSquared() - 1.0);
+    if (root < 0.0) return {miss, 0.0};
+    return {std::max(0.0, (-b - std::sqrt(root)) / a), (-b + std::sqrt(root)) / a};
+}
+
+/// From 0 to 1: random, but the same for the same ray.
+double ChanceOf(const RyGePoint3d& from, const RyGeVector3d& ray, const RyGePoint3d& goal)
+{
+    std::uint64_t mixed = 0;
+    for (const double x : {from.x, from.y, from.z, ray.x, ray.y, ray.z, goal.x, goal.y, goal.z}) {
+        mixed = (mixed ^ std::bit_cast<std::uint64_t>(x)) * 0x9e3779b97f4a7c15;
+        mixed ^= mixed >> 29;
+    }
+    mixed *= 0xbf58476d1ce4e5b9;
+    return static_cast<double>((mixed ^ mixed >> 32) >> 11) * 0x1p-53;
 }
 
 }  // namespace
@@ -52,6 +89,13 @@ int World::addRectangle(const RyGePoint3d& corner, const RyGeVector3d& side1, co
     for (const RyGePoint3d& p : {corner, corner + side1, corner + side2, corner + side1 + side2})
         box.enclose(p);
     return add({.kind = Kind::rectangle, .start = corner, .side1 = side1, .side2 = side2}, box);
+}
+
+int World::addTriangle(const RyGePoint3d& corner, const RyGeVector3d& side1, const RyGeVector3d& side2)
+{
+    const int label = addRectangle(corner, side1, side2);
+    surfaces_.back().kind = Kind::triangle;
+    return label;
 }
 
 void World::cutOpening(int rectangle, const RyGePoint2d& from, const RyGePoint2d& to)
@@ -122,6 +166,16 @@ int World::addTorus(const RyGePoint3d& centre, const RyGeVector3d& axis, const R
                box);
 }
 
+int World::addCrown(const BBox& box, double density)
+{
+    return add({.kind = Kind::crown, .start = box.minimum, .side1 = box.sides(), .density = density}, box);
+}
+
+int World::addHedge(const BBox& box, double density)
+{
+    return add({.kind = Kind::hedge, .start = box.minimum, .side1 = box.sides(), .density = density}, box);
+}
+
 int World::addGround(const std::function<double(double x, double y)>& height, const BBox& box,
                      double steepest)
 {
@@ -175,19 +229,19 @@ void World::split(std::size_t first, std::size_t count) const
     split(first + half, count - half);
 }
 
-World::Hit World::hit(const RyGePoint3d& from, const RyGeVector3d& ray) const
+World::Hit World::hit(const RyGePoint3d& from, const RyGeVector3d& ray, double dense) const
 {
     if (nodes_.empty()) sort();
-    // Rays along a side of a box have no way across it, but a product that is a number.
-    const auto inverseOf = [](double x) { return x != 0.0 ? 1.0 / x : 1e300; };
-    const RyGeVector3d inverse = {inverseOf(ray.x), inverseOf(ray.y), inverseOf(ray.z)};
+    const RyGeVector3d inverse = InverseOf(ray);
     Hit hit;
     const auto visit = [&](std::size_t index, const auto& visitNext) -> void {
         const Node& node = nodes_[index];
-        if (!Passes(node.box, from, inverse, hit.distance)) return;
+        const Passage passage = PassageThrough(node.box, from, inverse);
+        if (passage.enters > std::min(passage.leaves, hit.distance)) return;
         for (std::size_t i = node.first; i < node.first + node.count; ++i) {
             const int label = order_[i];
-            const double distance = surfaces_[static_cast<std::size_t>(label)].distanceAlong(from, ray);
+            const double distance =
+                surfaces_[static_cast<std::size_t>(label)].distanceAlong(from, ray, dense);
             // Where surfaces coincide, the first one is seen.
             if (distance < hit.distance || (distance == hit.distance && label < hit.label))
                 hit = {label, distance};
@@ -228,6 +282,7 @@ RyGeVector3d World::normalAt(int label, const RyGePoint3d& p) const
     const RyGeVector3d across = offset - offset.dotProduct(axis) * axis;
     switch (surface.kind) {
         case Kind::rectangle:
+        case Kind::triangle:
             return axis.crossProduct(surface.side2).normalized();
         case Kind::disc:
             return axis;
@@ -238,6 +293,9 @@ RyGeVector3d World::normalAt(int label, const RyGePoint3d& p) const
             return offset.normalized();
         case Kind::torus:
             return (offset - surface.radius * across.normalized()).normalized();
+        case Kind::crown:
+        case Kind::hedge:
+            return (offset - 0.5 * surface.side1).normalized();
         case Kind::ground:
             break;
     }
@@ -248,11 +306,40 @@ RyGeVector3d World::normalAt(int label, const RyGePoint3d& p) const
     return RyGeVector3d{-slope(step, 0), -slope(0, step), 1.0}.normalized();
 }
 
+double World::distanceFrom(int label, const RyGePoint3d& p) const
+{
+    const Surface& surface = surfaces_[static_cast<std::size_t>(label)];
+    const RyGeVector3d offset = p - surface.start, normal = normalAt(label, p);
+    switch (surface.kind) {
+        case Kind::sphere:
+            return std::abs(offset.length() - surface.radius);
+        case Kind::torus:
+            return std::abs(surface.distanceFromRing(p));
+        case Kind::cone:
+            return std::abs(
+                offset.dotProduct(normal) -
+                surface.radius *
+                    normal.dotProduct(
+                        (offset - offset.dotProduct(surface.side1) * surface.side1).normalized()));
+        case Kind::ground:
+            return std::abs(normal.z * (p.z - surface.ground(p.x, p.y)));
+        case Kind::crown:
+        case Kind::hedge:
+            return 0.0;  // rays end anywhere among leaves
+        case Kind::rectangle:
+        case Kind::triangle:
+        case Kind::disc:
+            break;
+    }
+    return std::abs(offset.dotProduct(normal));
+}
+
 /// The way of a ray to the surface.
-double World::Surface::distanceAlong(const RyGePoint3d& from, const RyGeVector3d& ray) const
+double World::Surface::distanceAlong(const RyGePoint3d& from, const RyGeVector3d& ray, double dense) const
 {
     switch (kind) {
         case Kind::rectangle:
+        case Kind::triangle:
             return toRectangle(from, ray);
         case Kind::disc:
             return toDisc(from, ray);
@@ -262,6 +349,9 @@ double World::Surface::distanceAlong(const RyGePoint3d& from, const RyGeVector3d
             return toSphere(from, ray);
         case Kind::torus:
             return toTorus(from, ray);
+        case Kind::crown:
+        case Kind::hedge:
+            return toLeaf(from, ray, dense);
         case Kind::ground:
             return toGround(from, ray);
     }
@@ -277,6 +367,7 @@ double World::Surface::toRectangle(const RyGePoint3d& from, const RyGeVector3d& 
     const double u = hit.dotProduct(side1) / side1.lengthSquared();
     const double v = hit.dotProduct(side2) / side2.lengthSquared();
     if (!(u >= 0.0 && u <= 1.0 && v >= 0.0 && v <= 1.0)) return miss;
+    if (kind == Kind::triangle && u + v > 1.0) return miss;
     for (std::size_t i = 0; i + 1 < openings.size(); i += 2) {
         const RyGePoint2d &low = openings[i], &high = openings[i + 1];
         if (u > low.x && u < high.x && v > low.y && v < high.y) return miss;
@@ -350,6 +441,17 @@ double World::Surface::toTorus(const RyGePoint3d& from, const RyGeVector3d& ray)
         distance += 0.01 * radius2;
     }
     return miss;
+}
+
+double World::Surface::toLeaf(const RyGePoint3d& from, const RyGeVector3d& ray, double dense) const
+{
+    const BBox leaves = {start, start + side1};
+    const Passage passage = kind == Kind::crown ? PassageThroughEllipsoid(leaves, from, ray)
+                                                : PassageThrough(leaves, from, InverseOf(ray));
+    if (passage.enters >= passage.leaves) return miss;
+    const double way = -std::log(1.0 - ChanceOf(from, ray, start)) / (dense * density);
+    const double distance = std::max(nearest, passage.enters + way);
+    return distance < passage.leaves ? distance : miss;
 }
 
 double World::Surface::toGround(const RyGePoint3d& from, const RyGeVector3d& ray) const

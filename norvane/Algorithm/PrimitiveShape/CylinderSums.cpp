@@ -100,6 +100,14 @@ void CylinderSums::add(const RyGePoint3d& p)
     count_ += 1.0;
 }
 
+CylinderSums& CylinderSums::operator+=(const CylinderSums& other)
+{
+    for (std::size_t i = 0; i < products_.size(); ++i)
+        products_[i] = products_[i] + other.products_[i];
+    count_ += other.count_;
+    return *this;
+}
+
 /// Turns the axis until the points, seen along it, lie best on a circle.
 std::optional<CylinderSums::Fit> CylinderSums::turnAxis(const TermMatrix& root, DirectionAngles axis,
                                                         CylinderResidual residual) const
@@ -132,7 +140,7 @@ std::optional<CylinderSums::Fit> CylinderSums::turnAxis(const TermMatrix& root, 
     return fit;
 }
 
-bool CylinderSums::refit(PrimitiveShapesNS::Cylinder& cylinder) const
+std::optional<double> CylinderSums::refit(PrimitiveShapesNS::Cylinder& cylinder) const
 {
     constexpr double suspiciousGrowth = 2.0;
     const TermMatrix root = RootOf(products_);
@@ -146,7 +154,7 @@ bool CylinderSums::refit(PrimitiveShapesNS::Cylinder& cylinder) const
             rough ? turnAxis(root, rough->axis, CylinderResidual::Distance) : std::optional<Fit>();
         if (other && !(nearest && nearest->squares <= other->squares)) nearest = other;
     }
-    if (!nearest) return false;
+    if (!nearest) return std::nullopt;
 
     cylinder.radius = nearest->radius;
     cylinder.axisPoint = toWorld(nearest->onAxis);
@@ -154,7 +162,7 @@ bool CylinderSums::refit(PrimitiveShapesNS::Cylinder& cylinder) const
     const auto [azimuth, polarAngle] = AnglesOfDirection(cylinder.axis);
     cylinder.azimuth = azimuth;
     cylinder.polarAngle = polarAngle;
-    return true;
+    return nearest->squares;
 }
 
 RyGeVector3d CylinderSums::directionToWorld(const RyGeVector3d& v) const

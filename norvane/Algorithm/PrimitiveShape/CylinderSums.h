@@ -20,11 +20,14 @@ public:
     explicit CylinderSums(const PrimitiveShapesNS::Cylinder& start);
 
     void add(const RyGePoint3d& p);
+    /// Adds the points of other sums that began with the same cylinder.
+    CylinderSums& operator+=(const CylinderSums& other);
+    double count() const { return count_; }
 
     /// Turns and moves the axis, and sets the radius, to fit all points so far. The axis point is any point
-    /// of the axis, and length and covered range stay. False, with the cylinder as it was, when the points
-    /// determine none.
-    bool refit(PrimitiveShapesNS::Cylinder& cylinder) const;
+    /// of the axis, and length and covered range stay. Answers the sum of the squared distances; nothing,
+    /// with the cylinder as it was, when the points determine none.
+    std::optional<double> refit(PrimitiveShapesNS::Cylinder& cylinder) const;
 
     /// A polynomial of the second degree: the factors of 1, x, y, z, xx, yy, zz, xy, xz and yz.
     using Terms = std::array<double, 10>;

@@ -11,6 +11,7 @@
 #include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
 #include "norvane/api/Shapes.h"
+#include "norvane/core/fitting/HeightFieldFit.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -19,13 +20,46 @@ using namespace detail;
 
 namespace {
 
-/// Whether the region holds the very point of the scan that was picked. A stray point next to a wall isn't
+/// Whether the very point of the scan that was picked lies on the surface. A stray point next to a wall isn't
 /// part of the wall, although the search starts from its neighbours.
-bool HoldsPick(PCDataBase& data, const Point3d& pick, const SurfaceRegion& region)
+bool HoldsPick(PCDataBase& data, const Point3d& pick, const Primitive& surface, double distance)
 {
     std::vector<std::size_t> nearest;
     data.getKNN(pick, nearest, true);
-    return !nearest.empty() && std::ranges::find(region.indices, nearest.front()) != region.indices.end();
+    return !nearest.empty() && DistanceFrom(surface, ToRyGePoint3d(data.pointAt(nearest.front()))) < distance;
+}
+
+/// Whether the surface bends, for sure and as walls don't. A strip of any pipe, and a patch of any ball, lies
+/// near enough to a plane.
+bool IsBent(const SurfaceRegion& region)
+{
+    // Uneven walls turn by a few degrees, and a strip of an 8 inch pipe 2 mm high by more than 20.
+    constexpr double leastTurn = 20.0 * std::numbers::pi / 180.0;
+    // Three more numbers make noise look so much better once in a thousand times.
+    constexpr double byChance = 6.0, more = 3.0, numbers = 6.0;
+    const SurfaceRegion excerpt = ExcerptOf(region);
+    const double count = static_cast<double>(excerpt.size());
+    PlanePrimitive plane;
+    if (count <= numbers || !FitRegion(plane, excerpt)) return false;
+    const RyGePoint3d& middle = plane.shape.point;
+    HeightFieldRecord field;
+    FitLocalHeightField(field, middle, excerpt.points.data(), excerpt.size(), &plane.shape.normal);
+    ComputePrincipalCurvatures(field);
+    double fromPlane = 0.0, fromField = 0.0, along1 = 0.0, along2 = 0.0;
+    for (const RyGePoint3d& p : excerpt.points) {
+        const auto [u, v] = field.frame.project(p);
+        const double height = field.frame.height(p);
+        const double bent =
+            field.a * u * u + field.b * v * v + field.c * u * v + field.d * u + field.e * v + field.f;
+        fromPlane += height * height;
+        fromField += (height - bent) * (height - bent);
+        along1 += std::pow((p - middle).dotProduct(field.dir1), 2);
+        along2 += std::pow((p - middle).dotProduct(field.dir2), 2);
+    }
+    // Points spread evenly over a width w have a standard deviation of w / sqrt(12).
+    const double turn = std::max(std::abs(field.k1) * std::sqrt(12.0 * along1 / count),
+                                 std::abs(field.k2) * std::sqrt(12.0 * along2 / count));
+    return turn > leastTurn && fromPlane - fromField > byChance * more / (count - numbers) * fromField;
 }
 
 /// Patches of anything round fit balls.
@@ -64,20 +98,22 @@ bool IsCone(const ConePrimitive& cone, const SurfaceRegion& region)
            !FitsBetter(torus, cone, region);
 }
 
-/// A ring that fits hardly better than a cylinder is a pipe.
+/// A ring that fits hardly better than a cylinder or a cone is one of them.
 bool IsRing(const TorusPrimitive& torus, const SurfaceRegion& region)
 {
     constexpr double aboutAsWell = 0.98;
     CylinderPrimitive cylinder;
     ConePrimitive cone;
-    return !FitsBetter(cylinder, torus, region, aboutAsWell) && !FitsBetter(cone, torus, region);
+    return !FitsBetter(cylinder, torus, region, aboutAsWell) && !FitsBetter(cone, torus, region, aboutAsWell);
 }
 
 /// False for a wall that fits a curved surface, as any wall does when that is huge, for the edge of two
 /// walls, which fits a thin one, and for what is clearly a surface of another kind.
-bool IsOfItsKind(const Primitive& surface, const SurfaceRegion& region)
+bool IsOfItsKind(const Primitive& surface, const QuadricSurfacePropagate& propagation)
 {
-    if (surface.Identifier() == Primitive::planeKind) return true;
+    const SurfaceRegion& region = propagation.innerPart();
+    // From a pipe, a plane may have grown over what lies beside it.
+    if (surface.Identifier() == Primitive::planeKind) return !IsBent(propagation.start()) && !IsBent(region);
     if (!IsClearlyCurved(surface, region)) return false;
     if (const auto* sphere = dynamic_cast<const SpherePrimitive*>(&surface)) return IsBall(*sphere, region);
     if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface))
@@ -104,8 +140,8 @@ ErrorCode PropagateSurface(RequestFrame& frame, PCDataHandle& handle, const Poin
     Progress growth(frame.progress(), 0.45);
     std::unique_ptr<PrimitiveShape> shape;
     const ErrorCode code = propagation.Propagate(data, nearest, shape, growth);
-    const bool isFound = code == ErrorCode::Success && HoldsPick(*data, seed, propagation.region()) &&
-                         IsOfItsKind(surface, propagation.region());
+    const bool isFound = code == ErrorCode::Success && HoldsPick(*data, seed, surface, tolerance) &&
+                         IsOfItsKind(surface, propagation);
     return isFound ? ErrorCode::Success : ErrorCode::Failed;
 }
 

@@ -11,9 +11,11 @@
 
 #include "norvane/Algorithm/PrimitiveShape/ConePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
+#include "norvane/Algorithm/PrimitiveShape/RadiusStep.h"
 #include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
 #include "norvane/core/fitting/Scatter.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
+#include "norvane/core/numeric/PlaneFrame.h"
 #include "norvane/core/numeric/RandomDraws.h"
 #include "norvane/core/operations/DataAccess.h"
 
@@ -39,19 +41,6 @@ float ShareOffSurface(const Primitive& surface, const SurfaceRegion& region,
                  static_cast<float>(cosine) >= tolerance.normalThreshold);
     }
     return static_cast<float>(off) / static_cast<float>(region.size());
-}
-
-/// Up to so many points from all over the region; 1,000 are enough to tell surfaces apart.
-template <std::size_t mostPoints = 1000>
-SurfaceRegion ExcerptOf(const SurfaceRegion& region)
-{
-    if (region.size() <= mostPoints) return region;
-    SurfaceRegion excerpt;
-    for (std::size_t i = 0; i < mostPoints; ++i) {
-        const std::size_t first = i * region.size() / mostPoints, next = (i + 1) * region.size() / mostPoints;
-        excerpt.append(region, first + FirstDraws<mostPoints>()[i] % (next - first));
-    }
-    return excerpt;
 }
 
 /// The largest part of the region along the axis, without what lies apart from it: stray points, and bands of
@@ -131,6 +120,63 @@ bool IsShortArc(const SurfaceRegion& region)
     return thickness < thinnestSlice * width;
 }
 
+/// Behind a reducer a cylinder grows on along the next pipe, whose radius may differ by less than the
+/// tolerance. Leaves it the pipe of its seed, which comes first in the region.
+void KeepOneSize(FreePoints& points, CylinderPrimitive& cylinder, GrowingRegion& region)
+{
+    constexpr double leastTurn = std::numbers::pi / 6.0;
+    while (LiesAround(cylinder, region.points, leastTurn)) {
+        const PrimitiveShapesNS::Cylinder whole = cylinder.shape;
+        const std::optional<RadiusStep> step = FindRadiusStep(whole, region.points);
+        if (!step) return;
+        const auto aboveStep = [&](const RyGePoint3d& p) {
+            return (p - whole.axisPoint).dotProduct(whole.axis) - step->height;
+        };
+        const bool isSeedAbove = aboveStep(region.points[0]) > 0.0;
+        cylinder.shape = isSeedAbove ? step->above : step->below;
+        GrowingRegion kept, rest;
+        for (std::size_t i = 0; i < region.size(); ++i) {
+            const double height = aboveStep(region.points[i]);
+            const bool isKept = (height > 0.0) == isSeedAbove;
+            (isKept ? kept : rest).append(region, i);
+            if (isKept && std::abs(height) < cylinder.shape.radius) kept.border.push_back(region.indices[i]);
+        }
+        points.release(rest);
+        std::ranges::copy_if(region.border, std::back_inserter(kept.border),
+                             [&](std::size_t i) { return !points.isFree(i); });
+        region = std::move(kept);
+        FitRegion(cylinder, region);
+    }
+}
+
+/// Whether the region is a square post or beam: its corners stick out of the cylinder, or its normals keep to
+/// right angles.
+bool IsSquare(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
+{
+    constexpr double leastHeight = 0.05;  // of the corners, in radii
+    constexpr double leastShare = 0.15;   // of the squared distances that the corners explain
+    // Normals spread evenly over so much of a turn reach less than half of this.
+    constexpr double leastAlike = 0.5, leastTurn = 2.0 * std::numbers::pi / 3.0;
+    const PlaneFrame across(cylinder.shape.axisPoint, cylinder.shape.axis);
+    const auto fourfold = [](double x, double y) {
+        const double turn = 4.0 * std::atan2(y, x);
+        return RyGeVector2d{std::cos(turn), std::sin(turn)};
+    };
+    RyGeVector2d corners, normals;
+    double squares = 0.0;
+    for (std::size_t i = 0; i < region.size(); ++i) {
+        const RyGePoint2d p = across.project(region.points[i]);
+        const double distance = p.asVector().length() - cylinder.shape.radius;
+        corners += distance * fourfold(p.x, p.y);
+        normals += fourfold(region.normals[i].dotProduct(across.u), region.normals[i].dotProduct(across.v));
+        squares += distance * distance;
+    }
+    const double count = static_cast<double>(region.size()), height = 2.0 * corners.length() / count;
+    return (height > leastHeight * cylinder.shape.radius &&
+            0.5 * height * height * count > leastShare * squares) ||
+           (normals.length() > leastAlike * count && LiesAround(cylinder, region.points, leastTurn));
+}
+
 /// The length of the mean of all unit vectors along an arc.
 double MeanOfArc(double angle)
 {
@@ -138,6 +184,18 @@ double MeanOfArc(double angle)
 }
 
 }  // namespace
+
+SurfaceRegion ExcerptOf(const SurfaceRegion& region, std::size_t mostPoints)
+{
+    constexpr std::size_t draws = 1000;
+    if (region.size() <= mostPoints) return region;
+    SurfaceRegion excerpt;
+    for (std::size_t i = 0; i < mostPoints; ++i) {
+        const std::size_t first = i * region.size() / mostPoints, next = (i + 1) * region.size() / mostPoints;
+        excerpt.append(region, first + FirstDraws<draws>()[i % draws] % (next - first));
+    }
+    return excerpt;
+}
 
 double ReachOfNoise(PCDataBase& data)
 {
@@ -150,14 +208,32 @@ void FreePoints::append(std::size_t i, SurfaceRegion& region) const
     region.append(i, pointAt(i), normalAt(i));
 }
 
+bool FreePoints::isWithoutSurface(std::size_t i)
+{
+    neighbours_.clear();
+    data_->getKNNOfIndex(i, neighbours_);
+    const RyGePoint3d p = pointAt(i);
+    return std::ranges::all_of(neighbours_, [&](std::size_t neighbour) { return pointAt(neighbour) == p; });
+}
+
 GrowingRegion FreePoints::startAt(std::size_t seed)
 {
     GrowingRegion region;
     if (isFree(seed)) {
-        taken_[seed] = true;
-        append(seed, region);
+        take(seed, region);
         region.border.push_back(seed);
     }
+    return region;
+}
+
+GrowingRegion FreePoints::startFrom(const SurfaceRegion& sample, const Primitive& surface, double distance)
+{
+    GrowingRegion region;
+    for (std::size_t i = 0; i < sample.size(); ++i) {
+        if (isFree(sample.indices[i]) && DistanceFrom(surface, sample.points[i]) < distance)
+            take(sample.indices[i], region);
+    }
+    region.border = region.indices;
     return region;
 }
 
@@ -178,8 +254,7 @@ bool FreePoints::spread(GrowingRegion& region, Primitive& surface, const Surface
                 isAtBorder = true;
                 return;
             }
-            taken_[i] = true;
-            append(i, region);
+            take(i, region);
             frontier.push_back(i);
             if (refit && region.size() >= fewestToFit && std::has_single_bit(region.size()))
                 FitRegion(surface, region);
@@ -222,6 +297,11 @@ void SampleSearch::extendBeyond(std::size_t size)
     }
 }
 
+double DistanceFrom(const Primitive& surface, const RyGePoint3d& p)
+{
+    return Deviation(surface, p, {}).first;
+}
+
 bool LiesOn(const Primitive& surface, const RyGePoint3d& p, const RyGeVector3d& n,
             const SurfaceTolerance& tolerance)
 {
@@ -245,7 +325,7 @@ bool MayLieOn(const Primitive& surface, const SurfaceRegion& sample, const Surfa
     constexpr float chance = 1.75F;
     if (sample.size() <= fewPoints) return true;
     const std::unique_ptr<Primitive> trial(surface.Clone());
-    return FitSample(*trial, ExcerptOf<fewPoints>(sample), tolerance, chance * mostOff);
+    return FitSample(*trial, ExcerptOf(sample, fewPoints), tolerance, chance * mostOff);
 }
 
 std::unique_ptr<PrimitiveShape> FitRegion(Primitive& surface, const SurfaceRegion& region, bool range)
@@ -257,11 +337,18 @@ std::unique_ptr<PrimitiveShape> FitRegion(Primitive& surface, const SurfaceRegio
 bool GrowSurface(FreePoints& points, std::size_t seed, Primitive& surface, const SurfaceTolerance& tolerance,
                  GrowingRegion& region, const Progress& progress, bool refit)
 {
-    const std::size_t fewestToFit = surface.RequiredSamples();
     region = points.startAt(seed);
+    return GrowSurface(points, surface, tolerance, region, progress, refit);
+}
+
+bool GrowSurface(FreePoints& points, Primitive& surface, const SurfaceTolerance& tolerance,
+                 GrowingRegion& region, const Progress& progress, bool refit)
+{
+    const std::size_t fewestToFit = surface.RequiredSamples();
     while (points.spread(region, surface, tolerance, refit, progress)) {
         if (refit && region.size() > fewestToFit && !FitRegion(surface, region)) return false;
     }
+    if (auto* cylinder = dynamic_cast<CylinderPrimitive*>(&surface)) KeepOneSize(points, *cylinder, region);
     // Fitted to a wall, a cylinder may shrink and leave its own points.
     constexpr float mostOff = 0.5F;
     return region.size() > fewestToFit && ShareOffSurface(surface, region, tolerance) <= mostOff;
@@ -341,7 +428,8 @@ bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
     constexpr double leastTurn = std::numbers::pi / 6.0;
     const SurfaceRegion excerpt = MainPart(ExcerptOf(region), cylinder.shape);
     if (!LiesAround(cylinder, excerpt.points, leastTurn) || !IsClearlyCurved(cylinder, excerpt) ||
-        IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, excerpt))
+        IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, excerpt) ||
+        IsSquare(cylinder, excerpt))
         return false;
     SpherePrimitive sphere;
     ConePrimitive cone;

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "norvane/Algorithm/building/AxisLines.h"
 #include "norvane/Algorithm/building/LevelledCloud.h"
 #include "norvane/Algorithm/building/WallLineJoining.h"
@@ -40,13 +42,15 @@ ErrorCode FindWallPoints(PCDataBase& data, double spacing, const FloorPlanOption
     return ExtractWallPoints(cloud, grid, spacing, option.columnRatio, plan.wallPoints, stage);
 }
 
-ErrorCode FindWallLines(double spacing, const FloorPlanOption& option, FloorPlan& plan, Progress& progress)
+ErrorCode FindWallLines(double spacing, double largestSpacing, const FloorPlanOption& option, FloorPlan& plan,
+                        Progress& progress)
 {
     constexpr double joinedDistanceInSpacings = 20.0, joinedAngle = 5.0;
-    const WallLineOption lineOption = {.spacing = spacing,
-                                       .minPoints = option.lineMinVotes,
-                                       .minLength = option.lineDistanceFactor * spacing,
-                                       .gap = option.lineSecondDistanceFactor * spacing};
+    const WallLineOption lineOption = {
+        .spacing = spacing,
+        .minPoints = option.lineMinVotes,
+        .minLength = option.lineDistanceFactor * spacing,
+        .gap = std::max(option.lineSecondDistanceFactor * spacing, widestGapInSpacings * largestSpacing)};
     const ErrorCode code = ExtractWallLines(plan.wallPoints.plan, lineOption, plan.lines, progress);
     if (code != ErrorCode::Success) return code;
     MergeCollinearWallLines(plan.lines.walls, joinedDistanceInSpacings * spacing, joinedAngle);
@@ -62,7 +66,7 @@ ErrorCode GenerateFloorPlanWorker(PCDataBase& data, double spacing, const FloorP
         plan.axisLines = ExtractAxisLines(plan.wallPoints.plan, spacing, option.segmentFactor);
     if (!option.extractWallLines) return ErrorCode::Success;
     Progress stage(progress, 0.4);
-    return FindWallLines(spacing, option, plan, stage);
+    return FindWallLines(spacing, LargestSpacingInBuilding(data, spacing), option, plan, stage);
 }
 
 Segment2dRecord ToRecord(const RyGeSegment2d& segment)

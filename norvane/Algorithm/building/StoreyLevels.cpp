@@ -32,19 +32,35 @@ Occupancy OccupancyOf(PCXYZSpace& grid)
     return occupancy;
 }
 
+namespace {
+
+/// 0 without values.
+template <class Value>
+Value MedianOf(std::vector<Value> values)
+{
+    if (values.empty()) return {};
+    const auto middle = values.begin() + std::ssize(values) / 2;
+    std::ranges::nth_element(values, middle);
+    return *middle;
+}
+
+}  // namespace
+
 ErrorCode FindLevelLayers(const Occupancy& occupancy, double peakRatio, double footprintFraction,
                           std::vector<int>& layers)
 {
     constexpr float minSigma = 10.0F;
     constexpr double leastShareOfFullest = 0.1;
     const std::vector<int>& counts = occupancy.cellsInLayer;
-    const std::vector<std::size_t> peaks = FindHistogramPeaks(counts, occupancy.footprint * footprintFraction,
-                                                              minSigma, static_cast<float>(peakRatio));
+    // Walls and furniture fill a good part of every layer. What lies level must cover the fraction by itself.
+    const double least = MedianOf(counts) + occupancy.footprint * footprintFraction;
+    const std::vector<std::size_t> peaks =
+        FindHistogramPeaks(counts, least, minSigma, static_cast<float>(peakRatio));
     if (peaks.empty()) return ErrorCode::Failed;
-    const double least = leastShareOfFullest * std::ranges::max(counts);
+    const double leastOfFullest = leastShareOfFullest * std::ranges::max(counts);
     layers.clear();
     for (const std::size_t peak : peaks) {
-        if (counts[peak] > least) layers.push_back(static_cast<int>(peak));
+        if (counts[peak] > leastOfFullest) layers.push_back(static_cast<int>(peak));
     }
     return ErrorCode::Success;
 }
@@ -53,7 +69,7 @@ ErrorCode FindLevelLayers(const Occupancy& occupancy, double peakRatio, double f
 
 namespace {
 
-/// The height around which the points of a layer are densest.
+/// The height in the middle of the `window` in which the points of a layer are densest.
 std::optional<double> EstimateLevelHeight(const LevelledCloud& cloud, PCXYZSpace& grid, int layer,
                                           double window)
 {
@@ -64,7 +80,11 @@ std::optional<double> EstimateLevelHeight(const LevelledCloud& cloud, PCXYZSpace
                 heights.push_back(cloud.heightOf(point));
         }
     }
-    return DensestWindowValue(std::move(heights), window);
+    const std::optional<double> top = DensestWindowValue(heights, window);
+    if (!top) return {};
+    // The window may reach up along walls and furniture. Most of its points lie on the floor.
+    std::erase_if(heights, [&](double height) { return height > *top || height < *top - window; });
+    return MedianOf(std::move(heights));
 }
 
 /// The points in the middle of the building at the height of each level.

@@ -28,8 +28,20 @@ struct Candidates {
     }
 };
 
-/// All points that are not ground yet, low ones first: so they come in the same order, whatever that of the
-/// records is.
+/// Whether something `around` lies too far below a point for a slope. Where points are dense, ground would
+/// grow up such walls, cars and stems.
+bool IsOnWall(std::span<const PCPoint> records, const Point3d& p, std::span<const std::uint32_t> around)
+{
+    // No ground is steeper than the faces of a quarry.
+    constexpr double roughness = 0.15, steepestSlope = 4.0;
+    return std::ranges::any_of(around, [&](std::uint32_t i) {
+        const Point3d& q = records[i].position;
+        return p.z - q.z > roughness + steepestSlope * std::hypot(p.x - q.x, p.y - q.y);
+    });
+}
+
+/// All points that are not ground yet and may be, low ones first: so they come in the same order, whatever
+/// that of the records is.
 ErrorCode FindCandidates(std::span<const PCPoint> records, std::span<const std::uint32_t> points,
                          Candidates& candidates, Progress& progress)
 {
@@ -49,10 +61,15 @@ ErrorCode FindCandidates(std::span<const PCPoint> records, std::span<const std::
     for (const std::size_t i : index.spatialOrder()) {
         if (ticker.tick(done++)) return ErrorCode::Cancelled;
         if (!isCandidate(points[i])) continue;
-        candidates.list.push_back({points[i], candidates.neighbours.size()});
+        const Candidates::Candidate candidate{points[i], candidates.neighbours.size()};
         index.ProduceKNN(i, found, false);
         for (std::size_t n = 0; n < candidates.neighbourCount; ++n)
             candidates.neighbours.push_back(points[found[n]]);
+        if (IsOnWall(records, records[points[i]].position, candidates.neighboursOf(candidate))) {
+            candidates.neighbours.resize(candidate.firstNeighbour);
+        } else {
+            candidates.list.push_back(candidate);
+        }
     }
     std::ranges::sort(candidates.list, IsLower, [&](const auto& c) { return records[c.point].position; });
     return ErrorCode::Success;

@@ -97,8 +97,6 @@ struct PatchCounts {
     static constexpr std::size_t samples = 500;
     /// Up to 10 degrees, and up to 30.
     std::size_t along = 0, tilted = 0;
-    /// More than that, for certain.
-    std::size_t steep = 0;
     /// Those whose normals tell little, whatever their angle.
     std::size_t rough = 0;
 };
@@ -130,7 +128,6 @@ PatchCounts CountPatches(const std::vector<RyGePoint3d>& all)
         counts.rough += isRough;
         counts.along += cosine >= near;
         counts.tilted += cosine < near && cosine >= far;
-        counts.steep += cosine < far && !isRough;
     }
     return counts;
 }
@@ -281,40 +278,6 @@ bool IsFlatSurface(const std::vector<RyGePoint3d>& points, const std::vector<RyG
 bool DeterminePlane(const std::vector<RyGePoint3d>& points)
 {
     return !points.empty() && HasWidth(Spread(points));
-}
-
-bool CutSurfaces(const std::vector<RyGePoint3d>& points)
-{
-    // Noise leaves fewer patches that tell a normal. Shelves stand across the wall behind them, but half of
-    // the patches lie along that.
-    constexpr double leastShare = 0.4;
-    constexpr std::size_t clearly = 3;
-    if (points.empty()) return false;
-    const PatchCounts patches = CountPatches(points);
-    return static_cast<double>(patches.steep) > leastShare * PatchCounts::samples &&
-           patches.steep > clearly * patches.along;
-}
-
-bool LieAlongLine(const std::vector<RyGePoint3d>& points)
-{
-    return !points.empty() && !HasWidth(CrossSection(SampleOf(points, mostSamples), 0).spread);
-}
-
-bool LieInClump(const std::vector<RyGePoint3d>& points)
-{
-    // Half of a floor's points lie within twice the height of the scanner over it, so that it would have to
-    // be seen 60 times that far.
-    constexpr double leastContrast = 30.0;
-    if (points.empty()) return false;
-    std::vector<double> values(points.size());
-    const auto medianOf = [&](const auto& valueOf) {
-        std::ranges::transform(points, values.begin(), valueOf);
-        return MedianOf(values);
-    };
-    const RyGePoint3d middle = {medianOf(&RyGePoint3d::x), medianOf(&RyGePoint3d::y),
-                                medianOf(&RyGePoint3d::z)};
-    const double usual = medianOf([&](const RyGePoint3d& p) { return (p - middle).length(); });
-    return *std::ranges::max_element(values) > leastContrast * usual;
 }
 
 }  // namespace Norvane::Ko::detail

@@ -77,6 +77,8 @@ struct SharedByLinks {
         }
         for (int i = 0; i < found_.overlapCount(); ++i) {
             OverlapRecord overlap = found_.getOverlap(i);
+            // A link that is hardly longer than the tolerance lies on its neighbours.
+            if (chains.isSelf() && overlap.start.isEqualTo(overlap.end, chains.samePlace())) continue;
             for (const auto& [chain, link, interval] :
                  {std::tuple(&chains.a, a.link, &overlap.onThis), {&chains.b, b.link, &overlap.onOther}})
                 *interval = {chain->paramAt(link, interval->lower), chain->paramAt(link, interval->upper)};

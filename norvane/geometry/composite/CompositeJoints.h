@@ -8,6 +8,13 @@
 
 namespace Norvane::Ko::detail {
 
+/// Within which meetings are one place: each curve finds one up to the tolerance beyond its end.
+inline RyGeTol TolOfPlaces(RyGeTol tol)
+{
+    tol.pointTol *= 4.0;
+    return tol;
+}
+
 /// Two chains that are intersected link by link. They may be one and the same.
 struct ChainPair {
     const CurveChain& a;
@@ -16,13 +23,7 @@ struct ChainPair {
     RyGeTol tol;
 
     bool isSelf() const { return &a == &b; }
-    /// Each link finds a meeting up to the tolerance beyond its end.
-    RyGeTol samePlace() const
-    {
-        RyGeTol result = tol;
-        result.pointTol *= 4.0;
-        return result;
-    }
+    RyGeTol samePlace() const { return TolOfPlaces(tol); }
 };
 
 /// A point at which a link of one chain meets a link of another one, or of the same.

@@ -1,9 +1,12 @@
 #include "norvane/geometry/offset/OffsetCornerJoin.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "norvane/geometry/arcs/RyGeImpEllipArc3d.h"
+#include "norvane/geometry/composite/CompositeJoints.h"
 #include "norvane/geometry/curves/CurvePairs.h"
+#include "norvane/geometry/intersection/CurvePairSolver.h"
 #include "norvane/geometry/lines/RyGeImpLinearEnt3d.h"
 
 namespace Norvane::Ko::detail {
@@ -26,12 +29,11 @@ public:
 
     OffsetFiller run()
     {
-        constexpr double straight = 1e-6;  // radians
         if (end_.isEqualTo(start_, tol_)) {
             closeGap();
             return {};
         }
-        if ((angle_ <= straight || fullTurn - angle_ <= straight) && closeGap()) return {};
+        if (isStraight() && (endAtCrossing() || closeGap())) return {};
         if (!isGap())
             return {arc(-tangentBefore(), angle_ < fullTurn ? fullTurn - angle_ : fullTurn),
                     ComponentMark::loopArc};
@@ -57,6 +59,45 @@ private:
     {
         return (before_ != nullptr && before_->setEndPoint(false, start_)) ||
                (behind_ != nullptr && behind_->setEndPoint(true, end_));
+    }
+
+    /// Whether the corner is so nearly straight that each offset ends on the line along the other one, as far
+    /// as the search for crossings can tell. It would miss the loop between them.
+    bool isStraight() const
+    {
+        const double cosine = toEnd_.dotProduct(toStart_);
+        return cosine > 0.0 && (1.0 - cosine) * radius() <= TolOfPlaces(tol_).pointTol;
+    }
+    /// Where the tangents at the ends of the two offsets cross.
+    RyGePoint3d tip() const
+    {
+        return corner() + radius() / (1.0 + toEnd_.dotProduct(toStart_)) * (toEnd_ + toStart_);
+    }
+
+    /// Lets the offsets end where they cross beside the tip. Lines can be prolonged to there.
+    bool endAtCrossing() const
+    {
+        if (before_ == nullptr || behind_ == nullptr) return false;
+        const auto isLine = [](const RyGeImpCurve3d* curve) {
+            return curve->isKindOf(EntityKind::linearEntity, false);
+        };
+        if (isLine(before_) && isLine(behind_))
+            return before_->setEndPoint(false, tip()) && behind_->setEndPoint(true, tip());
+
+        const RyGeInterval onBefore = before_->getInterval(), onBehind = behind_->getInterval();
+        const auto paramNearTip = [&](const RyGeImpCurve3d& curve, const RyGeInterval& interval, double end) {
+            RyGeVector3d way;
+            const RyGePoint3d point = curve.evalPointAndDerivs(end, {&way, 1});
+            const double param = end + (tip() - point).dotProduct(way) / way.lengthSquared();
+            return std::clamp(param, interval.lower, interval.upper);
+        };
+        double end = paramNearTip(*before_, onBefore, onBefore.upper),
+               start = paramNearTip(*behind_, onBehind, onBehind.lower);
+        CurveAt a = {*before_, {}}, b = {*behind_, {}};
+        if (!SolveCurvePairInBox(a, b, 3, onBefore, onBehind, 1, end, start, tol_.pointTol)) return false;
+        endAt(*before_, end);
+        startAt(*behind_, start);
+        return true;
     }
 
     /// Whether the offsets part, and don't cross.

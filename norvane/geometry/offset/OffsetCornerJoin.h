@@ -23,8 +23,8 @@ struct OffsetFiller {
 /// Joins the offset `before` a joint, at its end, with the one `behind` it, at its start. Either may be null,
 /// when that offset has shrunk to a point.
 ///
-/// Where they nearly meet, one of them is moved; where they part, `corner` says what happens: they may be cut
-/// or prolonged. Where they cross, a loop arc leads back around the joint.
+/// Where the corner is nearly straight, both are cut or moved to meet; where they part, `corner` says what
+/// happens: they may be cut or prolonged. Where they cross, a loop arc leads back around the joint.
 OffsetFiller JoinOffsetPieces(const OffsetJoint& joint, RyGeImpCurve3d* before, RyGeImpCurve3d* behind,
                               const RyGeTol& tol);
 

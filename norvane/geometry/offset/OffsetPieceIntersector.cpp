@@ -187,9 +187,10 @@ private:
         }
     }
 
-    /// The joint of the outline's end with its start. A contact there is found a little off it.
+    /// The joint of a smooth outline's end with its start. A contact there is found a little off it.
     bool isSeam(const IntersectionRecord& record) const
     {
+        if (composite_ != nullptr) return false;  // it knows its joints
         const double nearEnd = 1e-6 * (interval_.upper - interval_.lower);
         const auto [first, last] = std::minmax(record.paramThis, record.paramOther);
         return first - interval_.lower < nearEnd && interval_.upper - last < nearEnd;
@@ -324,39 +325,10 @@ private:
     /// The arcs that the offset has put between pieces that cross belong to loops.
     void removeLoopArcs()
     {
-        const double shortest = 1e-4 * std::abs(outline_.distance);
-        const auto isShort = [&](int i) {
-            return composite_->breakAt(i + 1) - composite_->breakAt(i) <= shortest;
-        };
         for (int i = 0; i < composite_->componentCount(); ++i) {
-            if (composite_->markAt(i) == ComponentMark::loopArc && !isShort(i))
+            if (composite_->markAt(i) == ComponentMark::loopArc)
                 graph_.dropStretch({composite_->breakAt(i), composite_->breakAt(i + 1)});
         }
-        for (int i = 0; i < composite_->componentCount(); ++i) {
-            if (composite_->markAt(i) == ComponentMark::loopArc && isShort(i)) bridgeShortComponent(i);
-        }
-    }
-
-    /// Leads past a loop arc that is too short for its neighbours to cross: they run over its ends.
-    void bridgeShortComponent(int i)
-    {
-        const double start = composite_->breakAt(i), end = composite_->breakAt(i + 1);
-        const auto placeOn = [&](int neighbour, const RyGePoint3d& point) -> std::optional<double> {
-            double t;
-            if (neighbour < 0 || neighbour >= composite_->componentCount() ||
-                !composite_->componentAt(neighbour).isOnWithParam(point, t, tol_))
-                return std::nullopt;
-            return composite_->paramAt(neighbour, t);
-        };
-        const auto join = [&](const RyGePoint3d& point, double from, double to) {
-            OffsetLoopNode& a = graph_.findOrAddNode(point, from);
-            OffsetLoopNode& b = graph_.findOrAddNode(point, to, &a);
-            a.joinRingOf(b);
-            return std::pair(&a, &b);
-        };
-        const RyGePoint3d startPoint = curve_.evalPoint(start), endPoint = curve_.evalPoint(end);
-        if (const auto t = placeOn(i - 1, endPoint)) join(endPoint, *t, end).second->keepBefore = false;
-        if (const auto t = placeOn(i + 1, startPoint)) join(startPoint, start, *t).first->keepAfter = false;
     }
 
     OffsetLoopGraph& graph_;

@@ -8,6 +8,7 @@
 #include "norvane/core/numeric/PlaneFrame.h"
 #include "tests/support/House.h"
 #include "tests/support/ProgressRecorder.h"
+#include "tests/support/Rooms.h"
 #include "tests/support/TestData.h"
 
 namespace Norvane::Ko {
@@ -107,6 +108,21 @@ TEST(StoreyLevels, OfAFurnishedHouse)
             return face.normal.z == 1.0 && std::abs(level.z - face.corner.z) < 0.1;
         });
         EXPECT_TRUE(isFloorOrCeiling) << level.z;
+    }
+}
+
+TEST(StoreyLevels, AreNeitherCupboardsNorOffByFurniture)
+{
+    for (const unsigned seed : {7, 15}) {
+        SCOPED_TRACE(seed);
+        const Rooms rooms({.rows = 2}, seed);
+        const Scan scan = TakeScan(rooms.place, ScanKind::handHeld, seed, {60'000, 60'000});
+        TestData data(scan.points);
+        LevelExtractResult result;
+        ASSERT_EQ(ExtractLevelLocation(data.handle, {}, result, nullptr), ErrorCode::Success);
+        ASSERT_EQ(result.levelPoints.size(), rooms.levels.size());
+        for (std::size_t i = 0; i < rooms.levels.size(); ++i)
+            EXPECT_NEAR(result.levelPoints[i].z, rooms.levels[i], 0.02);
     }
 }
 

@@ -262,6 +262,19 @@ TEST(CompositeIntersection, WithItself)
     // Where the ends of an outline meet, its last side crosses another one: still a single crossing.
     const Vertices eight = {{0, 0, 0}, {2, 2, 0}, {2, -2, 0}, {-2, 2, 0}, {-2, -2, 0}, {0, 0, 0}};
     EXPECT_EQ(found(SegmentsOf(eight)).size(), 1u);
+
+    // A corner that is there twice, a rounding apart in any direction.
+    for (const RyGeVector3d& move : {RyGeVector3d{}, RyGeVector3d{412345, 5512345, 0}}) {
+        const double apart = move.x > 0.0 ? 1e-9 : 5e-11;
+        for (int i = 0; i < 12; ++i) {
+            SCOPED_TRACE(i);
+            const RyGePoint3d corner = RyGePoint3d{4, 0, 0} + move;
+            const RyGePoint3d twin = corner + apart * RyGeVector3d{std::cos(0.5 * i), std::sin(0.5 * i), 0};
+            const RyGePoint3d start = RyGeOrigin3d + move;
+            const Vertices room = {start, corner, twin, RyGePoint3d{5, 3, 0} + move, start};
+            EXPECT_TRUE(found(RyGeImpPolyline3d(room)).empty());
+        }
+    }
 }
 
 TEST(CompositeIntersection, KeepsToTheIntervals)

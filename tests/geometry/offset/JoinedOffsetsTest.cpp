@@ -10,6 +10,7 @@
 #include "norvane/geometry/offset/RyGeImpOffsetCurve3d.h"
 #include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
 #include "norvane/geometry/splines/RyGeImpPolyline3d.h"
+#include "tests/support/DrawnOutlines.h"
 #include "tests/support/OffsetReference.h"
 #include "tests/support/RandomOutlines.h"
 
@@ -195,6 +196,78 @@ TEST(JoinedOffsets, RandomCurvesOfAllClasses)
             for (const auto& part : curves)
                 length += RyGeCurveLength(*part);
             EXPECT_NEAR(length, expected.length, 0.01 * expected.length + 0.05 * place.scale);
+        }
+    }
+}
+
+TEST(JoinedOffsets, OfOutlinesAsPeopleDrawThem)
+{
+    struct Kind {
+        const char* what;
+        DrawnOutline (DrawnOutlines::*make)(double size);
+        double smallest, largest;
+    };
+    const Kind kinds[] = {
+        {"parcel", &DrawnOutlines::parcel, 5, 500}, {"plate", &DrawnOutlines::plate, 0.1, 5},
+        {"chords", &DrawnOutlines::smooth, 5, 500}, {"arcs", &DrawnOutlines::arcs, 5, 500},
+        {"room", &DrawnOutlines::room, 2, 20},
+    };
+    struct Place {
+        const char* what;
+        double scale;
+        RyGeVector3d move;
+        double rounding;
+    };
+    const Place places[] = {
+        {"at the origin", 1, {}, 0},
+        {"in map coordinates", 1, {512345.678, 5234567.891, 0}, 1e-8},
+        {"in millimetres", 1000, {}, 1e-7},
+    };
+    for (const Kind& kind : kinds) {
+        DrawnOutlines next{std::mt19937(3)};
+        for (int i = 0; i < 60; ++i) {
+            const Place& place = places[i % 3];
+            SCOPED_TRACE(std::string(kind.what) + " " + std::to_string(i) + " " + place.what);
+            const double size = next.magnitudeBetween(kind.smallest, kind.largest);
+            DrawnOutline outline = (next.*kind.make)(size);
+            if (i % 2 == 0) outline = next.opened(outline);
+            for (DrawnOutline::Corner& corner : outline.corners)
+                corner.point *= place.scale;
+            const double distance =
+                next.magnitudeBetween(1e-4, 0.2) * size * place.scale * (i % 4 < 2 ? 1 : -1);
+            constexpr double apart = 1e-8;
+            const auto curves = next.withDoubledCorners(outline, apart)
+                                    .curve(place.move)
+                                    ->getJoinedOffsetCurves(distance, up);
+            EXPECT_EQ(FaultOfOffset(curves, outline, place.move, distance, 2 * apart + place.rounding), "");
+        }
+    }
+}
+
+TEST(JoinedOffsets, AsFarAsCornersAreRounded)
+{
+    const std::complex<double> square[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+    for (const double excess : {-1e-3, -1e-5, 0.0, 1e-5, 1e-3}) {
+        for (int heading = 0; heading < 10; ++heading) {
+            SCOPED_TRACE(std::to_string(excess) + ", heading " + std::to_string(heading));
+            // Rounded coordinates, so that sides and arcs meet at slight bends.
+            const auto placed = [&](const std::complex<double>& p) {
+                const std::complex<double> turned = 100.0 * p * std::polar(1.0, 0.1 * heading);
+                return std::complex<double>(std::round(1e4 * turned.real()),
+                                            std::round(1e4 * turned.imag())) /
+                       1e4;
+            };
+            DrawnOutline plate;
+            for (int i = 0; i < 4; ++i) {
+                const auto corner = square[i], ahead = square[(i + 1) % 4] - corner;
+                const auto back = square[(i + 3) % 4] - corner;
+                plate.corners.push_back({placed(corner + 0.1 * back), std::tan(pi / 8)});
+                plate.corners.push_back({placed(corner + 0.1 * ahead)});
+            }
+            const double distance = 10.0 * (1.0 + excess);
+            EXPECT_EQ(
+                FaultOfOffset(plate.curve()->getJoinedOffsetCurves(distance, up), plate, {}, distance, 1e-8),
+                "");
         }
     }
 }

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <cstddef>
+#include <random>
+#include <vector>
+
+#include "tests/support/ScanKinds.h"
+
+/// Where a house is scanned from.
+enum class SeenFrom {
+    allSides,
+    /// The front, which goes from the origin along x.
+    street,
+};
+
+/// A house on a lawn, from outside: random, but known. It has one to four storeys, with windows in rows, and
+/// a flat roof, also over a wing, or a gable.
+struct DetachedHouse {
+    /// A window or door, in a wall: from where to where it reaches along it, and upwards.
+    struct Opening {
+        double from = 0.0, to = 0.0, low = 0.0, high = 0.0;
+    };
+    struct Wall {
+        int label = 0;
+        RyGePoint3d corner;
+        RyGeVector3d along, up;
+        std::vector<Opening> openings;
+    };
+
+    DetachedHouse(SeenFrom from, unsigned seed);
+
+    ScanPlace place;
+    /// The label of the ground.
+    int lawn = 0;
+    /// The first one is the front.
+    std::vector<Wall> walls;
+    /// The corners of the house as seen from above, with its eaves.
+    std::vector<RyGePoint2d> outline;
+
+private:
+    double between(double low, double high)
+    {
+        return std::uniform_real_distribution<double>(low, high)(random_);
+    }
+    bool oneIn(unsigned count) { return random_() % count == 0; }
+
+    void addWall(const RyGePoint2d& from, const RyGePoint2d& to);
+    void addOpening(Wall& wall, const Opening& opening);
+    void addFlatRoof(double width, double depth);
+    void addGable(double width, double depth);
+
+    std::mt19937 random_;
+    int storeys_ = 1;
+    double storeyHeight_ = 0.0;
+    /// Of all windows; the gap is between two of them.
+    double windowWidth_ = 0.0, windowHeight_ = 0.0, windowGap_ = 0.0, sill_ = 0.0;
+    bool hasBrightPanes_ = false;
+};
