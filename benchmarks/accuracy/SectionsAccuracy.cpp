@@ -281,7 +281,10 @@ Points PointsAlong(const std::vector<Path>& paths, double step)
 /// What curves are drawn from, in metres.
 struct Section {
     Section(ScanToCut& scene, const std::vector<Point3d>& section)
-        : shape(NameOf(scene.shape)), deviations(3.0 * scene.scan.noise)
+        : shape(NameOf(scene.shape)),
+          world(&scene.cut.place.world),
+          plane(scene.plane),
+          deviations(3.0 * scene.scan.noise)
     {
         const std::map<int, Points> seen = scene.sidesNear(0.0);
         for (const auto& [side, onSide] : seen) {
@@ -308,7 +311,21 @@ struct Section {
         }
     }
 
+    /// Whether a side of the shape runs there, seen or not.
+    bool isOnShape(const RyGePoint2d& p, double farthest) const
+    {
+        constexpr int directions = 8;
+        for (int i = 0; i < directions; ++i) {
+            const double turn = 2.0 * std::numbers::pi * i / directions;
+            const RyGeVector3d ray = std::cos(turn) * plane.u + std::sin(turn) * plane.v;
+            if (world->hit(plane.lift(p) - farthest * ray, ray).distance <= 2.0 * farthest) return true;
+        }
+        return false;
+    }
+
     std::string shape;
+    const World* world = nullptr;
+    PlaneFrame plane;
     /// The scan's points near the plane.
     Points shown;
     /// Which of them lie on a surface that the plane misses, such as a table top just below it. They form no
@@ -343,7 +360,8 @@ struct Drawing {
         for (const RyGePoint2d& p : along) {
             const auto [nearest, distance] = index.nearestTo(p);
             const double farthest = section.deviations + section.spacings[nearest];
-            onPoints += std::min(distance, shown.distanceTo(p)) <= farthest;
+            onPoints += std::min(distance, shown.distanceTo(p)) <= farthest ||
+                        section.isOnShape(p, section.deviations + 0.5 * section.spacings[nearest]);
         }
         const PointsInPlane curves(along);
         for (std::size_t i = 0; i < section.points.size(); ++i) {
@@ -357,8 +375,9 @@ struct Drawing {
     std::string text() const
     {
         std::ostringstream why;
-        why << section.shape << ": " << onPoints << " of what is drawn lies on points, " << followed
-            << " of the points on a curve, " << paths.size() << " pieces for " << section.sides << " sides";
+        why << section.shape << ": " << onPoints << " of what is drawn lies on points or on a side, "
+            << followed << " of the points on a curve, " << paths.size() << " pieces for " << section.sides
+            << " sides";
         return why.str();
     }
     void draw(Sketch& sketch) const
@@ -375,6 +394,7 @@ struct Drawing {
 };
 
 /// Right: the curves lie on the points and the points on curves, and there are no more pieces than sides.
+/// What closes the outline along a side that the scan doesn't show is right, too.
 void JudgeProfile(const Section& section, std::vector<Path> paths, Judgement& judgement)
 {
     if (section.sides == 0) return;
