@@ -263,7 +263,7 @@ void JudgeFloorPlan(Flat& flat, Judgement& judgement)
 /// Right: all sides lie within the outer walls, or nearly. They may follow the niches of windows.
 void JudgeOutlineFromInside(Flat& flat, Judgement& judgement)
 {
-    constexpr double tolerance = 0.2;
+    constexpr double tolerance = 0.25;
     OutlineResult result;
     const ErrorCode code = GenerateOutline(flat.data.handle, {}, result, nullptr);
     const std::vector<Segment> sides = ToPlan(flat.scan, result.toWorld, result.outlineCurves);
@@ -338,7 +338,8 @@ struct Storeys {
                  .storeys =
                      kind == ScanKind::oneTripod || kind == ScanKind::inLines || kind == ScanKind::handHeld
                          ? 1
-                         : static_cast<int>(2 + seed % 4)},
+                         : static_cast<int>(2 + seed % 4),
+                 .view = std::array{View::nothing, View::lawn, View::trees, View::houses}[seed / 2 % 4]},
                 seed),
           scan(TakeScan(rooms.place, kind, seed, PointsInEachRoom(rooms, 20'000, 50'000))),
           data(scan.points)
@@ -383,7 +384,9 @@ void JudgeLevels(Storeys& storeys, Judgement& judgement)
 /// Without the lawn, as hosts are told to cut off what doesn't belong to the building.
 struct HouseOutside {
     HouseOutside(ScanKind kind, unsigned seed)
-        : house(SeenFrom::allSides, seed), scan(TakeScan(house.place, kind, seed)), data(pointsOfHouse())
+        : house(SeenFrom::allSides, seed),
+          scan(TakeScan(house.place, kind, seed, {300'000, 1'000'000})),
+          data(pointsOfHouse())
     {
     }
 

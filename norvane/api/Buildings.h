@@ -40,7 +40,7 @@ struct FloorPlanOption {
     /// The gap that ends a wall, in the same unit. Those less than twice as wide become openings in it: by
     /// default those of 0.4 to 0.8 m when points are 4 cm apart. An opening of 1 m then takes a factor of 20.
     /// Seen from a single place, far walls have few points. A factor of 45 finds more of them, but closes
-    /// openings.
+    /// openings. Scanners on wheels set points in lines: gaps are then more than five lines wide.
     double lineSecondDistanceFactor = 15.0;
     /// An axis line has walls along more than this part of the building.
     double segmentFactor = 0.3;
