@@ -579,7 +579,7 @@ void JudgeHole(RoomWall& scene, Judgement& judgement)
 }
 
 /// Points of the wall that somebody picks, with the option that goes with them.
-std::vector<ExtendPerpendicularPlaneOption> Picks(const WallScene& scene)
+std::vector<ExtendPerpendicularPlaneOption> Picks(WallScene& scene)
 {
     constexpr std::size_t count = 3;
     std::vector<Point3d> places;
@@ -590,10 +590,16 @@ std::vector<ExtendPerpendicularPlaneOption> Picks(const WallScene& scene)
     }
     const RyGeVector3d normal = scene.scan.toHost(scene.wall.along.crossProduct(scene.wall.up).normalized());
     const double distance = scene.scan.scale * std::max(0.01, 3.0 * scene.scan.noise);
+    // Hosts are told to allow for noise.
+    constexpr double spacingsOfNoise = 0.2, angleForNoise = 30.0;
+    const bool isNoisy =
+        scene.scan.scale * scene.scan.noise > spacingsOfNoise * scene.all.handle.getDensity(1000, 5);
     std::vector<ExtendPerpendicularPlaneOption> picks;
-    for (std::size_t i = 1; i <= count && !places.empty(); ++i)
+    for (std::size_t i = 1; i <= count && !places.empty(); ++i) {
         picks.push_back(defaultExtendPerpendicularPlaneOption(places[i * places.size() / (count + 1)],
                                                               ToVector3d(normal), distance));
+        if (isNoisy) picks.back().plane.angleTolerance = angleForNoise;
+    }
     return picks;
 }
 
