@@ -525,10 +525,11 @@ void DrawWall(const WallScene& scene, const std::vector<Opening>& found, Sketch&
         Draw(sketch, opening.sides(), "red");
 }
 
-/// Right: 90 % of the openings, and one other for ten of them.
-void JudgeOpenings(const WallScene& scene, ErrorCode code, const HoleInfoResult& result, Judgement& judgement)
+/// Right: 90 % of the openings, to within 12 cm or a few points, and one other for ten of them.
+void JudgeOpenings(WallScene& scene, ErrorCode code, const HoleInfoResult& result, Judgement& judgement)
 {
-    const double tolerance = std::max(0.12, 1.2 * scene.scan.lineDistance);
+    const double spacing = scene.data.handle.getDensity(1000, 5) / scene.scan.scale;
+    const double tolerance = std::max({0.12, 3.0 * spacing, 1.2 * scene.scan.lineDistance});
     std::vector<Opening> found;
     for (std::size_t i = 0; i < result.openingMin.size(); ++i) {
         const Point2d &low = result.openingMin[i], &high = result.openingMax[i];

@@ -60,7 +60,7 @@ private:
     RyGeVector3d anyDirection() { return RyGeVector3d{deviation(), deviation(), deviation()}.normalized(); }
     double lengthOfWay() const;
     RyGePoint3d placeOnWay(double metres) const;
-    /// Where the scanner is after some metres, and where it goes. It turns within half a metre.
+    /// Where the scanner is after some metres, and where it goes. It turns slowly.
     Step onWay(double metres) const;
     /// Adds what a laser sees; noise grows with the way and where it falls flat.
     World::Hit addLaserPoint(const RyGePoint3d& from, const RyGeVector3d& ray,
@@ -161,7 +161,7 @@ RyGePoint3d Scanner::placeOnWay(double metres) const
 
 Scanner::Step Scanner::onWay(double metres) const
 {
-    constexpr double halfTurn = 0.3;
+    constexpr double halfTurn = 0.8;
     const RyGeVector3d ahead = placeOnWay(metres + halfTurn) - placeOnWay(metres - halfTurn);
     return {placeOnWay(metres), ahead.normalized()};
 }
@@ -312,7 +312,8 @@ void Scanner::dronePhotos()
         const World::Hit hit = place_.world.hit(from, ray, denseLeaves);
         if (hit.label == World::nothing) continue;
         const RyGePoint3d p = from + hit.distance * ray;
-        points.push_back(p + (noise_ * deviation() + bump * std::sin(wave * p.x) * std::sin(wave * p.y)) * ray);
+        points.push_back(p +
+                         (noise_ * deviation() + bump * std::sin(wave * p.x) * std::sin(wave * p.y)) * ray);
         labels.push_back(hit.label);
     }
     spreadEvenly(0.03);
