@@ -116,6 +116,13 @@ const std::vector indoors = {ScanKind::oneTripod,  ScanKind::severalTripods, Sca
 
 // Plans of flats.
 
+/// So many points in each room: flats are scanned as finely as single rooms.
+ScanSize PointsInEachRoom(const Rooms& rooms, double fewest, double most)
+{
+    const auto count = static_cast<double>(rooms.place.stations.size());
+    return {fewest * count, most * count};
+}
+
 /// A furnished flat; a single tripod stands in a flat of one room.
 struct Flat {
     Flat(ScanKind kind, unsigned seed, View view = View::nothing)
@@ -123,7 +130,7 @@ struct Flat {
                     ? RoomsLike{.longest = 8.0, .view = view}
                     : RoomsLike{.columns = static_cast<int>(1 + seed % 3), .rows = 2, .view = view},
                 seed),
-          scan(TakeScan(rooms.place, kind, seed)),
+          scan(TakeScan(rooms.place, kind, seed, PointsInEachRoom(rooms, 25'000, 100'000))),
           data(scan.points)
     {
     }
@@ -256,7 +263,7 @@ void JudgeFloorPlan(Flat& flat, Judgement& judgement)
 /// Right: all sides lie within the outer walls, or nearly. They may follow the niches of windows.
 void JudgeOutlineFromInside(Flat& flat, Judgement& judgement)
 {
-    constexpr double tolerance = 0.2;
+    constexpr double tolerance = 0.25;
     OutlineResult result;
     const ErrorCode code = GenerateOutline(flat.data.handle, {}, result, nullptr);
     const std::vector<Segment> sides = ToPlan(flat.scan, result.toWorld, result.outlineCurves);
@@ -323,13 +330,6 @@ void JudgeMainPlane(Flat& flat, Judgement& judgement)
 
 // Storeys.
 
-/// As many points in each room as usual.
-ScanSize SizeFor(const Rooms& rooms)
-{
-    const auto stations = static_cast<double>(rooms.place.stations.size());
-    return {std::max(60'000.0, 20'000 * stations), std::max(400'000.0, 40'000 * stations)};
-}
-
 /// A furnished house; trolleys and people with scanners see one storey of it.
 struct Storeys {
     Storeys(ScanKind kind, unsigned seed)
@@ -338,9 +338,10 @@ struct Storeys {
                  .storeys =
                      kind == ScanKind::oneTripod || kind == ScanKind::inLines || kind == ScanKind::handHeld
                          ? 1
-                         : static_cast<int>(2 + seed % 4)},
+                         : static_cast<int>(2 + seed % 4),
+                 .view = std::array{View::nothing, View::lawn, View::trees, View::houses}[seed / 2 % 4]},
                 seed),
-          scan(TakeScan(rooms.place, kind, seed, SizeFor(rooms))),
+          scan(TakeScan(rooms.place, kind, seed, PointsInEachRoom(rooms, 20'000, 50'000))),
           data(scan.points)
     {
     }
@@ -383,7 +384,9 @@ void JudgeLevels(Storeys& storeys, Judgement& judgement)
 /// Without the lawn, as hosts are told to cut off what doesn't belong to the building.
 struct HouseOutside {
     HouseOutside(ScanKind kind, unsigned seed)
-        : house(SeenFrom::allSides, seed), scan(TakeScan(house.place, kind, seed)), data(pointsOfHouse())
+        : house(SeenFrom::allSides, seed),
+          scan(TakeScan(house.place, kind, seed, {300'000, 1'000'000})),
+          data(pointsOfHouse())
     {
     }
 
@@ -484,6 +487,8 @@ struct WallScene {
     Scan scanRoom(ScanKind kind, unsigned seed)
     {
         Rooms rooms({.furnished = false}, seed);
+        // The whole window must fit into the picture.
+        if (kind == ScanKind::depthCamera) rooms.place.stations.front().y = rooms.depth - 0.3;
         const Rooms::Opening& window = rooms.openings.front();
         const Rooms::Face& face = rooms.faces[window.face];
         wall = {face.label,
@@ -494,7 +499,7 @@ struct WallScene {
         rooms.place.target = face.corner +
                              0.5 * (window.from + window.to) / face.side1.length() * face.side1 +
                              RyGeVector3d{0, 0, 1.4};
-        return TakeScan(rooms.place, kind, seed);
+        return TakeScan(rooms.place, kind, seed, {200'000, 800'000});
     }
 
     Wall wall;

@@ -40,7 +40,7 @@ struct FloorPlanOption {
     /// The gap that ends a wall, in the same unit. Those less than twice as wide become openings in it: by
     /// default those of 0.4 to 0.8 m when points are 4 cm apart. An opening of 1 m then takes a factor of 20.
     /// Seen from a single place, far walls have few points. A factor of 45 finds more of them, but closes
-    /// openings.
+    /// openings. Scanners on wheels set points in lines: gaps are then more than five lines wide.
     double lineSecondDistanceFactor = 15.0;
     /// An axis line has walls along more than this part of the building.
     double segmentFactor = 0.3;
@@ -181,8 +181,8 @@ struct HoleInfoResult {
 
 struct ExtractFacadeOption {
     /// The wall is searched in squares of this size, in multiples of the mean point spacing. Openings are
-    /// sure to be found when they are twelve of them wide, high and apart; of those with less than eight many
-    /// are missing.
+    /// sure to be found when they are six of them wide and high; of those with less than four many are
+    /// missing.
     double cellFactor = 4.0;
     /// Has no effect.
     Vector3d normal = {};
@@ -191,9 +191,9 @@ struct ExtractFacadeOption {
 };
 
 /// Finds the windows and doors in the scan of a single wall, but no bands of windows more than 6.5 times as
-/// long as high. Points may lie up to 2.5 times as far apart at one end of the wall as at the other. From a
-/// scanner that stood closer to one end, thin them first to about the largest spacing, or gaps between them
-/// count as openings. What furniture hides of the wall may count as one, too, or widen a door beside it.
+/// long as high. From a vehicle, or from a place close to one end of the wall, they must also be more than
+/// five times as wide as the lines of the scanner, or the points at the far end, are apart. What furniture
+/// hides of the wall may count as one, too, or widen a door beside it.
 /// Failed when there is no straight edge upwards or none along the wall, InvalidInput for a cell size that is
 /// not positive; `result` then stays as it was.
 NORVANE_API ErrorCode ExtractFacade(PCDataHandle& handle, const ExtractFacadeOption& option,

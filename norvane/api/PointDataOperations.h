@@ -21,8 +21,8 @@ struct NormalEstimationOption {
     int method = 1;
     /// How many neighbours each normal is fitted to, at least 5.
     std::size_t k = 30;
-    /// Turns all normals to the same side of their surface: outwards, if the highest point belongs to it. So
-    /// remove stray points in the air first.
+    /// Turns all normals to the side from which their surface can be seen from above: into the air outdoors,
+    /// but into the walls of a room, whose ceiling then looks up. Remove stray points first.
     bool orient = false;
 };
 NORVANE_API NormalEstimationOption defaultNormalEstimationOption();
@@ -118,7 +118,8 @@ struct SmoothedResult {
     std::vector<Point3d> points;
 };
 
-/// Moves each point towards the surface that its neighbours suggest. The data stays as it is. `Failed` for
+/// Moves each point towards the face on which it lies, as its neighbours there suggest. That takes off about
+/// half of the noise and keeps edges. The data stays as it is. `Failed` for
 /// data that is not in memory, and when the callback asked to stop while it was still being prepared.
 NORVANE_API ErrorCode SmoothPointCloud(PCDataHandle& handle, SmoothOption& option, SmoothedResult& result,
                                        IProgressCallback* callback);
@@ -127,7 +128,8 @@ NORVANE_API ErrorCode SmoothPointCloud(PCDataHandle& handle, SmoothOption& optio
 
 /// For `ExtractLine`.
 struct LineOption {
-    /// Points nearer to the line than this, in the unit of the points, decide where it ends.
+    /// Points nearer to the line than this, in the unit of the points, decide where it ends. On a thick
+    /// object, such as a pole, all but the farthest ones do.
     double distanceThreshold = 0.05;
 };
 NORVANE_API LineOption defaultLineOption();
@@ -137,8 +139,9 @@ struct Line {
     Point3d endPoint;
 };
 
-/// The segment that fits data of a single long object, such as a pole or an edge. Which end is the start is
-/// open. `InvalidInput` for fewer than 4 points, `Failed` when fewer than 2 lie within the threshold.
+/// The segment that fits data of a single long object, such as a pole or an edge. Every point counts: leave
+/// out those of other things, and of rays that hit nothing. Which end is the start is open. `InvalidInput`
+/// for fewer than 4 points, `Failed` when fewer than 2 lie within the threshold.
 NORVANE_API ErrorCode ExtractLine(PCDataHandle& handle, const LineOption& option, Line& line,
                                   IProgressCallback* callback);
 

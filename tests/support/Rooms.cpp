@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -65,13 +66,28 @@ Rooms::Plan Rooms::drawPlan(const RoomsLike& like)
 
 void Rooms::addWay(const Plan& plan)
 {
-    constexpr double height = 1.4;
+    // Cupboards stand at the wall at low y.
+    constexpr double height = 1.4, fromWall = 0.6, fromCupboards = 1.1;
     for (const Row& row : plan.rows) {
-        const RyGePoint3d near = {doorToNextRow, row.doors, height};
-        const RyGePoint3d far = {row.rooms.back().high - doorToNextRow, row.doors, height};
-        if (&row != &plan.rows.front()) place.way.push_back(near);
-        place.way.push_back(far);
-        if (&row != &plan.rows.back() || plan.rows.size() == 1) place.way.push_back(near);
+        const double front = row.y.low + fromCupboards, back = row.y.high - fromWall;
+        const auto passRoom = [&](double from, double to) {
+            for (const auto& [x, y] : {std::pair(from, row.doors),
+                                       {from, back},
+                                       {to, back},
+                                       {to, front},
+                                       {from, front},
+                                       {from, row.doors},
+                                       {to, row.doors}})
+                place.way.push_back({x, y, height});
+        };
+        // From one row to the next it goes through the door at their low ends.
+        std::vector<Stretch> rooms = row.rooms;
+        const bool goesBack = (&row - plan.rows.data()) % 2 == 0;
+        if (goesBack) std::ranges::reverse(rooms);
+        for (const auto& [low, high] : rooms) {
+            const double near = low + fromWall, far = high - fromWall;
+            goesBack ? passRoom(far, near) : passRoom(near, far);
+        }
     }
 }
 
@@ -151,7 +167,7 @@ void Rooms::addWindows(const Plan& plan, std::size_t row, std::size_t column, st
     const auto add = [&](std::size_t wall, const RyGeVector3d& outwards) {
         const double wallLength = faces[firstFace + wall].side1.length();
         const double width = between(0.8, std::min(2.0, 0.6 * wallLength));
-        const double middle = between(0.2 + width / 2.0, wallLength - 0.2 - width / 2.0);
+        const double middle = between(0.4 + width / 2.0, wallLength - 0.4 - width / 2.0);
         cut({firstFace + wall, middle - width / 2.0, middle + width / 2.0, between(0.7, 1.0),
              between(2.0, 2.2)},
             outerWall * outwards);

@@ -89,7 +89,7 @@ private:
 
     Plan drawPlan(const RoomsLike& like);
     void addStorey(const Plan& plan, double floor, bool furnished);
-    /// Through the doors and all rooms of the ground floor, if possible only once.
+    /// Around in each room of the ground floor.
     void addWay(const Plan& plan);
     /// Answers its first face.
     std::size_t addRoom(const BBox& room);

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "norvane/Algorithm/building/ClosedGaps.h"
 #include "norvane/Algorithm/building/FacadeOpenings.h"
 #include "norvane/Algorithm/building/PlanarPatch.h"
 #include "norvane/api/Buildings.h"
@@ -38,7 +39,8 @@ PlaneFrame FrameOfFacade(const RyGePoint3d& origin, const RyGeVector3d& normal)
 struct Facade {
     PlaneFrame frame;
     PlanarCells cells;
-    std::vector<FacadeEdgePoint> edgePoints;
+    /// Around the wall and its openings.
+    std::vector<RyGePoint2d> rim;
     FacadeLines lines;
     std::vector<FacadeOpening> openings;
 };
@@ -53,13 +55,19 @@ ErrorCode ExtractFacadeWorker(const PlanarPatch& patch, const ExtractFacadeOptio
     progress.setProgress(0.5);
 
     Progress stage(progress, 0.3);
-    const ErrorCode code = facade.cells.build(points, option.cellFactor * patch.spacing, 0, stage);
+    const double cellSize = option.cellFactor * patch.spacing;
+    const ErrorCode code = facade.cells.build(points, cellSize, 0, stage);
     if (code != ErrorCode::Success) return code;
-    facade.edgePoints = FindFacadeEdgePoints(facade.cells);
-    facade.lines = FindFacadeLines(facade.edgePoints, facade.cells.cellSize());
+    PlanarCells closed;
+    closed.build(CloseGaps(points, cellSize, patch.widestGap()), cellSize, 0, DummyProgress::instance());
+    const std::vector<FacadeEdgePoint> edgePoints = FindFacadeEdgePoints(closed);
+    for (const FacadeEdgePoint& p : edgePoints) {
+        if (!facade.cells.isEmpty(p.column, p.row)) facade.rim.push_back(p.position);
+    }
+    facade.lines = FindFacadeLines(edgePoints, cellSize);
     if (facade.lines.verticals.empty() || facade.lines.horizontals.empty()) return ErrorCode::Failed;
     progress.setProgress(0.9);
-    facade.openings = FindFacadeOpenings(facade.cells, facade.edgePoints, facade.lines);
+    facade.openings = FindFacadeOpenings(closed, edgePoints, facade.lines);
     return progress.isCancelled() ? ErrorCode::Cancelled : ErrorCode::Success;
 }
 
@@ -70,8 +78,8 @@ void WriteResult(const Facade& facade, HoleInfoResult& result)
     result.axis1 = ToVector3d(facade.frame.u);
     result.axis2 = ToVector3d(facade.frame.v);
     result.points.clear();
-    for (const FacadeEdgePoint& p : facade.edgePoints)
-        result.points.push_back(toWorld(p.position.x, p.position.y));
+    for (const RyGePoint2d& p : facade.rim)
+        result.points.push_back(toWorld(p.x, p.y));
     result.verticalLinePoints.clear();
     for (const double x : facade.lines.verticals)
         result.verticalLinePoints.push_back(toWorld(x, low.y));

@@ -54,29 +54,31 @@ std::span<const EdgePlace> PlacesUpTo(double last, double width, std::span<const
     return {begin, std::ranges::upper_bound(begin, places.end(), last, {}, &EdgePlace::position)};
 }
 
-/// How many cells the longest run of places spans beyond its first one. One cell may be missing between two;
-/// the cell that ends a run belongs to none.
-int LongestRun(std::span<const EdgePlace> places)
+/// How many cells the runs of places span beyond their first ones. One cell may be missing between two; runs
+/// of one or two don't count.
+int SpanOfRuns(std::span<const EdgePlace> places)
 {
-    constexpr int widestStep = 2;
+    constexpr int widestStep = 2, shortest = 2;
     std::vector<int> cells(places.size());
     std::ranges::transform(places, cells.begin(), &EdgePlace::cell);
     std::ranges::sort(cells);
-    int longest = 0;
+    int sum = 0;
     for (auto begin = cells.begin(); begin != cells.end();) {
         const auto gap =
             std::adjacent_find(begin, cells.end(), [](int a, int b) { return b - a > widestStep; });
-        const auto last = gap == cells.end() ? std::prev(gap) : gap;
-        longest = std::max(longest, *last - *begin);
-        begin = gap == cells.end() ? gap : std::next(gap, 2);
+        const auto end = gap == cells.end() ? gap : std::next(gap);
+        const int span = *std::prev(end) - *begin;
+        if (span >= shortest) sum += span;
+        begin = end;
     }
-    return longest;
+    return sum;
 }
 
-/// Lines lie where many edge points share nearly the same position, in cells that follow each other.
+/// Lines lie where many edge points share nearly the same position, in cells that follow each other: at a
+/// large opening, or at several small ones in line.
 std::vector<double> FindLines(std::vector<EdgePlace> places, double cellSize)
 {
-    constexpr int shortestRun = 4;
+    constexpr int leastSpan = 4;
     std::ranges::stable_sort(places, {}, &EdgePlace::position);
     std::vector<int> counts;
     for (const EdgePlace& place : places)
@@ -85,8 +87,10 @@ std::vector<double> FindLines(std::vector<EdgePlace> places, double cellSize)
     std::vector<double> lines;
     int height = 0;  // of the last line
     for (const CountPeak& peak : FindCountPeaks(counts)) {
-        const double position = places[peak.position].position;
-        if (LongestRun(PlacesUpTo(position, cellSize / 2.0, places)) < shortestRun) continue;
+        const std::span<const EdgePlace> line =
+            PlacesUpTo(places[peak.position].position, cellSize / 2.0, places);
+        if (SpanOfRuns(line) < leastSpan) continue;
+        const double position = line[line.size() / 2].position;
         const bool isNew = lines.empty() || position - lines.back() > cellSize;
         if (!isNew && peak.height <= height) continue;
         if (!isNew) lines.pop_back();

@@ -120,9 +120,10 @@ public:
             }
         }
         const double area = static_cast<double>(box.columns) * box.rows;
+        if (filled / area >= fullWall) return;
         if (occupied / area < mostInOpening) {
             openings.push_back(box);
-        } else if (occupied / area < mostInCandidate && filled / area < fullWall) {
+        } else if (occupied / area < mostInCandidate) {
             candidates.push_back(box);
         }
     }

@@ -4,44 +4,14 @@
 #include "norvane/Algorithm/building/HoleRectangle.h"
 #include "norvane/Algorithm/building/PlanarPatch.h"
 #include "norvane/api/Buildings.h"
-#include "norvane/core/data/Sparseness.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/grids/CellRaster.h"
 #include "norvane/core/numeric/PlaneFrame.h"
 #include "norvane/core/operations/RequestFrame.h"
-#include "norvane/geometry/kernel/BBox.h"
 
 namespace Norvane::Ko {
 
 namespace {
-
-/// Those of `points` in the box around a rim, or up to `margin` beside it.
-std::vector<RyGePoint3d> PointsAround(const std::vector<RyGePoint3d>& rim, std::vector<RyGePoint3d> points,
-                                      double margin)
-{
-    BBox box;
-    for (const RyGePoint3d& p : rim)
-        box.enclose(p);
-    box.grow(margin);
-    std::erase_if(points, [&](const RyGePoint3d& p) { return !box.contains(p); });
-    return points;
-}
-
-/// The points around the hole. Where rays meet the surface far apart, the gaps between them are no holes:
-/// cells that fit the `largestSpacing` tell which is one, and smaller ones where it ends.
-std::vector<RyGePoint3d> FindRim(const detail::PlanarPatch& patch, const detail::PlaneFrame& frame,
-                                 double cellFactor, double largestSpacing)
-{
-    const auto findWith = [&](double cellSize) {
-        return detail::RimInBetterGrid(patch.points, frame, [&](const std::vector<RyGePoint2d>& points) {
-            return detail::FindHolePoints(points, cellSize);
-        });
-    };
-    const double largestCell = cellFactor * largestSpacing;
-    const std::vector<RyGePoint3d> rim = findWith(largestCell);
-    if (rim.empty() || !(largestSpacing > patch.spacing)) return rim;
-    return PointsAround(rim, findWith(cellFactor * patch.spacing), largestCell);
-}
 
 void WriteRectangle(const detail::HoleRectangle& rectangle, const detail::PlaneFrame& frame,
                     HoleInfoResult& result)
@@ -68,13 +38,15 @@ ErrorCode ExtractHole(PCDataHandle& handle, const HoleInfoOption& option, HoleIn
     const detail::PlaneFrame frame(patch->plane.centre, patch->plane.normal);
     request.progress().setProgress(0.5);
     if (request.isCancelled()) return ErrorCode::Cancelled;
-    const double spacing = detail::PlanSpacing(frame.project(patch->points), patch->spacing).whereSparse();
-    const std::vector<RyGePoint3d> rim = FindRim(*patch, frame, option.cellFactor, spacing);
+    const std::vector<RyGePoint3d> rim =
+        detail::RimInBetterGrid(patch->points, frame, [&](const std::vector<RyGePoint2d>& points) {
+            return detail::FindHolePoints(points, option.cellFactor * patch->spacing, patch->widestGap());
+        });
     if (request.isCancelled()) return ErrorCode::Cancelled;
     if (rim.empty()) return ErrorCode::Failed;
     result.points = ToPoint3dVector(rim);
     const std::optional<detail::HoleRectangle> rectangle =
-        detail::FitHoleRectangle(frame.project(rim), spacing);
+        detail::FitHoleRectangle(frame.project(rim), patch->largestSpacing);
     if (!rectangle) return ErrorCode::Failed;
     WriteRectangle(*rectangle, frame, result);
     return ErrorCode::Success;

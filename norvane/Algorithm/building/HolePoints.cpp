@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <utility>
 
+#include "norvane/Algorithm/building/ClosedGaps.h"
 #include "norvane/core/grids/CellRaster.h"
 
 namespace Norvane::Ko::detail {
@@ -111,10 +112,11 @@ private:
 /// A point and its cell.
 using PointInCell = std::pair<int, RyGePoint2d>;
 
-std::vector<PointInCell> PointsOfRim(const std::vector<RyGePoint2d>& points, double cellSize)
+std::vector<PointInCell> PointsOfRim(const std::vector<RyGePoint2d>& points, double cellSize,
+                                     double widestGap)
 {
     constexpr int margin = 1;
-    const CellRaster raster(points, cellSize, margin);
+    const CellRaster raster(CloseGaps(points, cellSize, widestGap), cellSize, margin);
     const std::vector<char> isRim = SolidImage(raster).rimCells();
     std::vector<PointInCell> rim;
     for (const RyGePoint2d& p : points) {
@@ -126,9 +128,10 @@ std::vector<PointInCell> PointsOfRim(const std::vector<RyGePoint2d>& points, dou
 
 }  // namespace
 
-std::vector<RyGePoint2d> FindHolePoints(const std::vector<RyGePoint2d>& points, double cellSize)
+std::vector<RyGePoint2d> FindHolePoints(const std::vector<RyGePoint2d>& points, double cellSize,
+                                        double widestGap)
 {
-    std::vector<PointInCell> rim = PointsOfRim(points, cellSize);
+    std::vector<PointInCell> rim = PointsOfRim(points, cellSize, widestGap);
     if (rim.empty()) return {};
     RyGeVector2d sum;
     for (const auto& [cell, p] : rim)

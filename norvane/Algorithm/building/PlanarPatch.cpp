@@ -1,6 +1,5 @@
 #include "norvane/Algorithm/building/PlanarPatch.h"
 
-#include "norvane/Algorithm/building/LevelledCloud.h"
 #include "norvane/core/data/PointAccess.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/operations/DataAccess.h"
@@ -30,6 +29,7 @@ std::optional<PlanarPatch> ReadPlanarPatch(PCDataHandle& handle, std::size_t spa
     PlanarPatch patch;
     patch.spacing = SpacingInBuilding(data, spacingSamples);
     if (!(patch.spacing > 0.0)) return {};
+    patch.largestSpacing = LargestSpacingInBuilding(*data, patch.spacing);
     patch.points = PointsWithoutStrays(*data);
     FitPlaneToPoints(patch.plane, patch.points, patch.points.size());
     if (!(patch.plane.normal.lengthSquared() > 0.0)) return {};

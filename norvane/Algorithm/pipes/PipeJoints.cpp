@@ -28,6 +28,9 @@ bool CanMeet(const PipeEnd& a, const PipeEnd& b)
         const double ahead = gap.dotProduct(along);
         return ahead >= -reach && (gap - ahead * along).length() <= reach;
     }
+    // An elbow may have a reducer beside it, but that leads no farther than to the next usual size.
+    constexpr double smallestShare = 0.6;
+    if (std::min(a.radius, b.radius) < smallestShare * std::max(a.radius, b.radius)) return false;
     const auto [aheadOfA, aheadOfB, distance] = CrossingOf(a, b);
     return aheadOfA >= -reach && aheadOfB >= -reach && distance <= reach;
 }

@@ -422,6 +422,8 @@ ErrorCode PlaneSearch::grow(Growth& plane, Progress& progress)
         grid_.ForEachNeighbour(
             place, [&](const PCXYZSpace::Place&, PCIndexGrid& cell) { addPoints(cell, middle, plane); });
     }
+    if (plane.pointsSinceFit > 0) plane.sums.fit(plane.centre, plane.normal);
+    plane.pointsSinceFit = 0;
     return ErrorCode::Success;
 }
 

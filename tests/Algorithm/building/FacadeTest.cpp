@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <random>
 
 #include "norvane/Algorithm/building/FacadeOpenings.h"
 #include "norvane/api/Buildings.h"
@@ -127,6 +128,44 @@ TEST(Facade, LiesOnTheWallWhereverItsCoordinatesStart)
     for (const auto* points : {&result.points, &result.verticalLinePoints, &result.horizontalLinePoints}) {
         for (const Point3d& p : *points)
             ASSERT_NEAR(wall.fromWorld(ToRyGePoint3d(p)).y, 0.0, 0.01);
+    }
+}
+
+TEST(Facade, GapsBetweenTheLinesOfAScannerAreNoOpenings)
+{
+    std::mt19937 random(1);
+    std::normal_distribution<double> noise(0.0, 0.002);
+    struct Case {
+        const char* what;
+        double stepX, stepZ;
+    };
+    for (const auto& [what, stepX, stepZ] : {Case{"upright", 0.15, 0.01}, Case{"level", 0.01, 0.15}}) {
+        SCOPED_TRACE(what);
+        std::vector<Point3d> points;
+        for (double x = 0.0; x < 10.0; x += stepX) {
+            for (double z = 0.0; z < 6.0; z += stepZ) {
+                const bool isOpen = std::ranges::any_of(sixWindows, [&](const Opening& o) {
+                    return x > o.left && x < o.right && z > o.bottom && z < o.top;
+                });
+                if (!isOpen) points.push_back({x + noise(random), noise(random), z + noise(random)});
+            }
+        }
+        TestData data(points);
+        HoleInfoResult result;
+        ASSERT_EQ(ExtractFacade(data.handle, {}, result, nullptr), ErrorCode::Success);
+        const Openings found = Wall{}.openingsOf(result);
+        EXPECT_EQ(found.size(), sixWindows.size());
+        for (const Opening& opening : sixWindows) {
+            EXPECT_TRUE(std::ranges::any_of(
+                found, [&](const Opening& other) { return DistanceOfSides(opening, other) < 0.16; }))
+                << opening.left << ", " << opening.bottom;
+        }
+        for (const Point3d& p : result.points) {
+            const bool isTaken = std::ranges::any_of(points, [&](const Point3d& other) {
+                return std::hypot(p.x - other.x, p.z - other.z) < 0.005;
+            });
+            ASSERT_TRUE(isTaken) << p.x << ", " << p.z;
+        }
     }
 }
 

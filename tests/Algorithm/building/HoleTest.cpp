@@ -91,6 +91,27 @@ TEST(Hole, OfAWallScannedFromNearItsEnd)
     }
 }
 
+TEST(Hole, OfAPlateScannedInLines)
+{
+    for (const double angle : {0.0, pi / 2}) {
+        SCOPED_TRACE(angle);
+        const PlaneFrame frame = TurnedFrame({}, angle);
+        std::vector<Point3d> points;
+        for (double x = 0.0; x < 4.0; x += 0.06) {
+            for (double y = 0.0; y < 3.0; y += 0.01) {
+                if (x > 1.3 && x < 2.1 && y > 0.9 && y < 1.5) continue;
+                points.push_back(ToPoint3d(frame.lift(RyGePoint2d{x, y})));
+            }
+        }
+        TestData data(points);
+        HoleInfoResult result;
+        ASSERT_EQ(ExtractHole(data.handle, {}, result, nullptr), ErrorCode::Success);
+        const auto [height, width] = std::minmax(result.width, result.height);
+        EXPECT_NEAR(width, 0.8, 0.1);
+        EXPECT_NEAR(height, 0.6, 0.1);
+    }
+}
+
 TEST(Hole, LeavesTheResultAloneWithoutOne)
 {
     struct Case {
