@@ -11,7 +11,7 @@
 #include "norvane/Algorithm/plane/PolygonRim.h"
 #include "norvane/Algorithm/plane/StraightOutline.h"
 #include "norvane/Algorithm/profile/ProfileReconHandler.h"
-#include "norvane/core/data/Sparseness.h"
+#include "norvane/core/data/PointSpacing.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/numeric/MeanWithoutStrays.h"
 #include "norvane/core/numeric/RandomDraws.h"
@@ -129,7 +129,7 @@ ErrorCode ExtractPlaneBoundary(PlaneInfo& plane, BoundaryMethod method)
     if (isConvex || !(spacing > 0.0)) return ErrorCode::Success;
 
     // As far as the 40 nearest points lie, among which polygons look for their next corner.
-    const double reach = 3.0 * spacing * SparsenessOf(points, index);
+    const double reach = 3.0 * PointSpacing(index, SpacingBy::ten).around(PointSpacing::nearlyAll);
     const LargestPiece piece(projected, reach);
     if (isPolygon) {
         MendPolygon(plane, frame, piece, spacing);
