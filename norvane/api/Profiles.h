@@ -9,7 +9,8 @@
 namespace Norvane::Ko {
 
 struct ProfileReconOption {
-    /// Thin the points on a grid a fifth as wide as their spacing.
+    /// Thin the points on a grid a fifth as wide as their spacing. Without it, they count as a jagged rim,
+    /// which curves follow less closely.
     bool unify = true;
     /// Move the points onto the curve that their neighbours follow.
     bool smooth = true;
