@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "norvane/Algorithm/plane/PlaneSearch.h"
+#include "norvane/Algorithm/plane/ScanHits.h"
 #include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/progress/Progress.h"
 
@@ -63,7 +64,7 @@ ErrorCode AutoPlaneDetectHandle::DetectAll(PCDataBase& data, const AutoPlaneOpti
     planes.clear();
     if (data.size() < fewestPoints) return ErrorCode::InvalidInput;
 
-    const double share = static_cast<double>(data.size()) * option.minPlaneSizePercent * 0.01;
+    const double share = static_cast<double>(CountHits(data)) * option.minPlaneSizePercent * 0.01;
     const double worthwhile = std::floor(std::max(smallestPlane, share));
     const ErrorCode code =
         PlaneSearch(data, RulesOf(data, option, useNormals))

@@ -60,6 +60,7 @@ void PlaneSearch::buildGrid()
     constexpr int pointsPerCell = 30;
     constexpr std::size_t fewestPerCell = 10;
     grid_.BuildGridWithin(BoxWithoutStrays(data_), data_, pointsPerCell);
+    removeMisses();
     const auto holdTooFew = [this] {
         std::size_t occupied = 0;
         grid_.ForEachCell([&](const PCIndexGrid& cell) { occupied += !cell.IsEmpty(); });
@@ -75,6 +76,16 @@ void PlaneSearch::buildGrid()
     inLines_ = way > 0.0;
     const double factor = linesPerCell * way / grid_.GetCellDimension();
     if (factor > 1.0) grid_.WidenCells(data_, factor);
+}
+
+/// Takes out rays that hit nothing. Scanners put all of them at the origin, which may lie amid the others.
+void PlaneSearch::removeMisses()
+{
+    PCXYZSpace::Place place = {};
+    PCIndexGrid* cell = grid_.GetGrid(RyGeOrigin3d, place.i, place.j, place.k);
+    if (cell == nullptr) return;
+    const auto isMiss = [this](int i) { return points_[static_cast<std::size_t>(i)] == RyGeOrigin3d; };
+    if (std::ranges::count_if(cell->GetPtIndices(), isMiss) > 1) std::erase_if(cell->GetPtIndices(), isMiss);
 }
 
 /// How far apart the lines lie in which the scanner has set most points, where they are far apart; 0 for
