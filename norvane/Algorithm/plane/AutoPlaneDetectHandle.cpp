@@ -60,7 +60,8 @@ ErrorCode AutoPlaneDetectHandle::DetectAll(PCDataBase& data, const AutoPlaneOpti
                                            std::vector<PlaneInfo>& planes, Progress& progress)
 {
     constexpr std::size_t fewestPoints = 4;
-    constexpr double smallestPlane = 1000.0;
+    // Normals are those of neither face along an edge, so that small planes lack up to half of their points.
+    const double smallestPlane = useNormals ? 500.0 : 1000.0;
     planes.clear();
     if (data.size() < fewestPoints) return ErrorCode::InvalidInput;
 

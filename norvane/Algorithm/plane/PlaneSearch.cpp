@@ -112,9 +112,8 @@ double PlaneSearch::wayToNextLine()
 double PlaneSearch::exactness()
 {
     constexpr std::size_t samples = 500, neighbours = 30, fewest = 8;
-    // Of a normal distribution nearly all lies within four deviations. Scans without noise aren't exact to
-    // the last digit either.
-    constexpr double deviations = 4.0, leastOfReach = 0.08;
+    // Scans without noise aren't exact to the last digit either.
+    constexpr double deviations = 3.0, leastOfReach = 0.08;
     std::vector<double> noises, reaches;
     for (const std::uint32_t draw : FirstDraws<samples>()) {
         const std::size_t index = draw % data_.size();
@@ -453,6 +452,7 @@ ErrorCode PlaneSearch::findAt(const RyGePoint3d& p, PlaneInfo& plane)
     PCIndexGrid* cell = grid_.GetGrid(*nearest, place.i, place.j, place.k);
     addPoints(*cell, *nearest, growth);
     grow(growth, DummyProgress::instance());
+    if (!(std::abs(growth.offsetOf(*nearest)) <= rules_.distance)) return ErrorCode::Failed;
     plane = toPlaneInfo(growth);
     return ErrorCode::Success;
 }
@@ -478,6 +478,8 @@ bool PlaneSearch::fitAround(std::size_t start, const std::vector<RyGePoint3d>& p
     neighbours = NearestTo(start, points, mostNeighbours);
     for (; neighbours.size() >= neighboursInLine; neighbours.resize(neighbours.size() / 2)) {
         if (fit(neighbours)) return true;
+        // Around a corner, fewer of them lie in a single line, and in the plane of the scanner's beam.
+        if (inLines_) return false;
     }
     return false;
 }
