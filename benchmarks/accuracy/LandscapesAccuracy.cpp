@@ -49,10 +49,7 @@ struct Landscape {
     }
 
     /// On one seen from the air, about how far points are apart.
-    double spacing() const
-    {
-        return land.side() / std::sqrt(static_cast<double>(places.size()));
-    }
+    double spacing() const { return land.side() / std::sqrt(static_cast<double>(places.size())); }
 
     bool isOnSurface(std::size_t i) const { return scan.labels[i] >= 0; }
     const Outdoors::Thing& thingAt(std::size_t i) const { return land.thingOf(scan.labels[i]); }
@@ -200,7 +197,8 @@ void JudgeObjects(const Landscape& scene, const Lists& objects, Judgement& judge
         for (const auto& [object, count] : pieces)
             all += count;
         for (const auto& [object, count] : pieces) {
-            if (object >= 0) best = std::max(best, count / (all + sizes[static_cast<std::size_t>(object)] - count));
+            if (object >= 0)
+                best = std::max(best, count / (all + sizes[static_cast<std::size_t>(object)] - count));
         }
         apart += best > 0.5;
     }
@@ -318,7 +316,8 @@ void JudgeClusters(const Settlement& scene, const std::vector<int>& indices, con
         if (all[sort] == 0.0) continue;
         present += 1.0;
         sum += right[sort] / all[sort];
-        why += InPerCent(std::array{"of houses ", "of trees ", "of low things"}[sort], right[sort] / all[sort]);
+        why +=
+            InPerCent(std::array{"of houses ", "of trees ", "of low things"}[sort], right[sort] / all[sort]);
     }
     judgement.right(sum >= leastRight * present, why);
 }
@@ -384,8 +383,9 @@ void FindRoad(Lane& scene, Judgement& judgement)
     }
     wrong /= std::max(1.0, static_cast<double>(line.size()));
     judgement.right(found >= leastFound * all && wrong <= mostWrong,
-                    InPerCent("of the middle found, ", found / all) + InPerCent("of the lines elsewhere; ", wrong) +
-                        std::to_string(perSquareMetre) + " points a square metre");
+                    InPerCent("of the middle found, ", found / all) +
+                        InPerCent("of the lines elsewhere; ", wrong) + std::to_string(perSquareMetre) +
+                        " points a square metre");
     judgement.draw([&](Sketch& sketch) {
         std::vector<RyGePoint2d> ground;
         for (std::size_t i = 0; i < scene.places.size(); ++i) {

@@ -123,7 +123,9 @@ struct Reducer : PlantScan {
 void PlantScan::look()
 {
     constexpr std::size_t fewestPoints = 500, sectors = 24;
-    constexpr double leastTurn = pi / 2.0, fewestAcross = 6.0;
+    // In a diameter.
+    constexpr double fewestSpacings = 6.0, fewestLines = 2.0;
+    constexpr double leastTurn = pi / 2.0;
     std::vector<int> pipeOf(static_cast<std::size_t>(plant.place.world.size()), -1);
     for (std::size_t i = 0; i < plant.pipes.size(); ++i)
         pipeOf[static_cast<std::size_t>(plant.pipes[i].label)] = static_cast<int>(i);
@@ -159,11 +161,10 @@ void PlantScan::look()
         const double length = step * static_cast<double>(sight.places.size());
         const double spacing =
             std::sqrt(turn * pipe.radius * length / static_cast<double>(sight.points.size() + 1));
-        const double lines = std::max(spacing, scan.lineDistance);
-        sight.isClear = sight.points.size() >= fewestPoints && turn >= leastTurn &&
-                        length >= std::max(0.3, 3.0 * pipe.radius) &&
-                        turn * pipe.radius >= fewestAcross * spacing && length >= 3.0 * lines &&
-                        scan.noise < 0.15 * pipe.radius;
+        sight.isClear =
+            sight.points.size() >= fewestPoints && turn >= leastTurn &&
+            length >= std::max(0.3, 3.0 * pipe.radius) && 2.0 * pipe.radius >= fewestSpacings * spacing &&
+            2.0 * pipe.radius >= fewestLines * scan.lineDistance && scan.noise < 0.15 * pipe.radius;
     }
 }
 
@@ -219,32 +220,38 @@ Match MatchOf(const PlantScan& scene, std::size_t which, const std::vector<Found
     return match;
 }
 
+/// How much of a pipe a found piece runs along.
+double SharedLength(const Found& found, const Found& pipe)
+{
+    const auto [start, startAside] = pipe.placeOf(found.start);
+    const auto [end, endAside] = pipe.placeOf(found.end);
+    if (std::min(startAside, endAside) > pipe.radius) return 0.0;
+    return std::min(std::max(start, end), pipe.length()) - std::max(std::min(start, end), 0.0);
+}
+
 /// Whether there is something at the place of a found piece that may look like that.
 bool IsReal(const PlantScan& scene, const Found& found)
 {
     constexpr int places = 20;
     constexpr double fitting = 0.25;
     int real = 0;
-    std::vector<std::size_t> along(scene.plant.pipes.size());
     for (int k = 0; k <= places; ++k) {
         const RyGePoint3d p = found.start + static_cast<double>(k) / places * (found.end - found.start);
-        bool isReal = false;
-        for (std::size_t i = 0; i < scene.plant.pipes.size(); ++i) {
-            const Found pipe = ToFound(scene.plant.pipes[i]);
-            if (!Passes(pipe, p, 0.3 * pipe.radius + 0.01 + scene.error)) continue;
-            ++along[i];
-            // Flanges and what narrows are short and round, too.
-            isReal |= IsLike(found, pipe, scene.error, 2.0) || found.length() < fitting;
-        }
-        for (const Plant::Elbow& elbow : scene.plant.elbows)
-            isReal |= p.distanceTo(elbow.middle()) < elbow.bendRadius() * elbow.turn / 2.0 + 0.05;
-        real += isReal;
+        // Flanges and what narrows are short and round, too.
+        const bool isOnPipe = std::ranges::any_of(scene.plant.pipes, [&](const Plant::Pipe& known) {
+            const Found pipe = ToFound(known);
+            return Passes(pipe, p, 0.3 * pipe.radius + 0.01 + scene.error) &&
+                   (IsLike(found, pipe, scene.error, 2.0) || found.length() < fitting);
+        });
+        const bool isOnElbow = std::ranges::any_of(scene.plant.elbows, [&](const Plant::Elbow& elbow) {
+            return p.distanceTo(elbow.middle()) < elbow.bendRadius() * elbow.turn / 2.0 + 0.05;
+        });
+        real += isOnPipe || isOnElbow;
     }
     // None runs along two pipes of different size.
     std::vector<double> radii;
-    for (std::size_t i = 0; i < along.size(); ++i) {
-        if (static_cast<double>(along[i]) / places * found.length() > 0.15)
-            radii.push_back(scene.plant.pipes[i].radius);
+    for (const Plant::Pipe& pipe : scene.plant.pipes) {
+        if (SharedLength(found, ToFound(pipe)) > 0.15) radii.push_back(pipe.radius);
     }
     const bool isAcross = !radii.empty() && std::ranges::max(radii) > 1.1 * std::ranges::min(radii);
     return 2 * real > places && !isAcross;
@@ -436,16 +443,20 @@ void JudgeElbows(PlantScan& scene, Judgement& judgement)
     }
 }
 
-/// Right: a pipe gets its diameter, and the same as most others of its size.
+/// Right: a pipe gets its diameter, and the same as most others of its size. Those that were measured by more
+/// than half the limit too large or too small are beyond what the correction promises.
 void JudgeDiameters(PlantScan& scene, Judgement& judgement)
 {
+    constexpr double mostOff = 0.025;
     const auto longest = LongestPieces(scene);
     std::vector<double> diameters;
     std::vector<const PipeSize*> sizes;
     for (std::size_t i = 0; i < longest.size(); ++i) {
         const double radius = scene.plant.pipes[i].radius;
         if (!longest[i] || std::abs(SizeOf(radius).radius() - radius) > 1e-6) continue;
-        diameters.push_back(2.0 * scene.detected()[*longest[i]].radius);
+        const double measured = scene.detected()[*longest[i]].radius;
+        if (std::abs(measured - radius) > mostOff * radius) continue;
+        diameters.push_back(2.0 * measured);
         sizes.push_back(&SizeOf(radius));
     }
     if (diameters.empty()) return;

@@ -3,6 +3,7 @@
 #include <map>
 #include <numbers>
 #include <optional>
+#include <set>
 #include <sstream>
 
 #include "benchmarks/accuracy/Accuracy.h"
@@ -127,15 +128,30 @@ struct ScanToCut {
         return found->second;
     }
 
-    /// The scan's points near a parallel plane, by the sides of the shape that they lie on.
+    static constexpr int skimmed = -1;
+    /// The sides of the shape that a parallel plane cuts.
+    std::set<int> sidesCut(double height) const
+    {
+        std::set<int> sides;
+        for (const int label : cut.place.world.cutBy(plane.origin + height * plane.w, plane.w))
+            sides.insert(cut.sides[static_cast<std::size_t>(label)]);
+        return sides;
+    }
+    /// The scan's points near that plane, by the sides that they lie on.
     std::map<int, Points> sidesNear(double height) const
     {
+        // The points of a surface that hardly rises from the plane form no line.
+        constexpr double flattest = 0.7;
+        const std::set<int> cutSides = sidesCut(height);
         std::map<int, Points> sides;
         for (std::size_t i = 0; i < scan.points.size(); ++i) {
             if (scan.labels[i] < 0) continue;
             const RyGePoint3d p = scan.toPlace(scan.points[i]);
-            if (std::abs(plane.height(p) - height) <= reach)
-                sides[cut.sides[static_cast<std::size_t>(scan.labels[i])]].push_back(plane.project(p));
+            if (std::abs(plane.height(p) - height) > reach) continue;
+            const int side = cut.sides[static_cast<std::size_t>(scan.labels[i])];
+            const double along = std::abs(cut.place.world.normalAt(scan.labels[i], p).dotProduct(plane.w));
+            const bool isCut = cutSides.contains(side) && along < flattest;
+            sides[isCut ? side : skimmed].push_back(plane.project(p));
         }
         return sides;
     }
@@ -166,7 +182,8 @@ std::vector<std::vector<std::size_t>> GroupsOf(const Points& points, double gap)
 {
     std::map<std::pair<int, int>, std::vector<std::size_t>> cells;
     for (std::size_t i = 0; i < points.size(); ++i) {
-        cells[{static_cast<int>(std::floor(points[i].x / gap)), static_cast<int>(std::floor(points[i].y / gap))}]
+        cells[{static_cast<int>(std::floor(points[i].x / gap)),
+               static_cast<int>(std::floor(points[i].y / gap))}]
             .push_back(i);
     }
     std::vector<std::vector<std::size_t>> groups;
@@ -201,10 +218,11 @@ void JudgeSection(const ScanToCut& scene, const std::vector<Point3d>& section, d
     double seen = 0.0, missed = 0.0;
     Points all;
     for (const auto& [side, onSide] : scene.sidesNear(height)) {
+        all.insert(all.end(), onSide.begin(), onSide.end());
+        if (side == ScanToCut::skimmed) continue;
         for (const RyGePoint2d& p : onSide) {
             seen += 1.0;
             missed += index.distanceTo(p) > tolerance;
-            all.push_back(p);
         }
     }
     const PointsInPlane shown(all);
@@ -230,8 +248,8 @@ std::vector<Path> PathsOf(const ScanToCut& scene, const ProfileReconstructResult
 {
     const double* t = profile.transform;
     const auto place = [&](double x, double y) {
-        return scene.inPlane(Point3d{t[0] * x + t[1] * y + t[3], t[4] * x + t[5] * y + t[7],
-                                     t[8] * x + t[9] * y + t[11]});
+        return scene.inPlane(
+            Point3d{t[0] * x + t[1] * y + t[3], t[4] * x + t[5] * y + t[7], t[8] * x + t[9] * y + t[11]});
     };
     std::vector<Path> paths;
     for (const CurveRecord2d& c : profile.curves) {
@@ -266,27 +284,64 @@ Points PointsAlong(const std::vector<Path>& paths, double step)
 
 /// What curves are drawn from, in metres.
 struct Section {
-    Section(ScanToCut& scene, const std::vector<Point3d>& points)
-        : shape(NameOf(scene.shape)), points(scene.inPlane(points)), deviations(3.0 * scene.scan.noise)
+    Section(ScanToCut& scene, const std::vector<Point3d>& section)
+        : shape(NameOf(scene.shape)),
+          world(&scene.cut.place.world),
+          plane(scene.plane),
+          deviations(3.0 * scene.scan.noise)
     {
-        for (const Point3d& p : points)
+        const std::map<int, Points> seen = scene.sidesNear(0.0);
+        for (const auto& [side, onSide] : seen) {
+            shown.insert(shown.end(), onSide.begin(), onSide.end());
+            isSkimmed.resize(shown.size(), side == ScanToCut::skimmed);
+        }
+        const PointsInPlane index(shown);
+        for (const Point3d& p : section) {
+            const RyGePoint2d place = scene.inPlane(p);
+            if (shown.empty() || isSkimmed[index.nearestTo(place).index]) continue;
+            points.push_back(place);
             spacings.push_back(scene.spacingAt(p));
-        // What lies farther apart than this isn't joined.
+        }
+        // One side may be seen in several places. What lies farther apart than this isn't joined.
         const double gap = 5.0 * scene.spacing.mean() / scene.scan.scale;
         constexpr std::size_t fewest = 5;
-        for (const auto& [side, onSide] : scene.sidesNear(0.0)) {
-            for (const std::vector<std::size_t>& group : GroupsOf(onSide, gap))
-                sides += group.size() >= fewest;
+        // Those that the scan doesn't show may be drawn between others.
+        for (const int side : seen.empty() ? std::set<int>{} : scene.sidesCut(0.0)) {
+            const auto found = seen.find(side);
+            const auto groups =
+                found == seen.end() ? std::vector<std::vector<std::size_t>>{} : GroupsOf(found->second, gap);
+            sides += std::max<int>(
+                1, std::ranges::count_if(groups, [](const auto& group) { return group.size() >= fewest; }));
         }
     }
 
+    /// Whether a side of the shape runs there, seen or not.
+    bool isOnShape(const RyGePoint2d& p, double farthest) const
+    {
+        constexpr int directions = 8;
+        for (int i = 0; i < directions; ++i) {
+            const double turn = 2.0 * std::numbers::pi * i / directions;
+            const RyGeVector3d ray = std::cos(turn) * plane.u + std::sin(turn) * plane.v;
+            if (world->hit(plane.lift(p) - farthest * ray, ray).distance <= 2.0 * farthest) return true;
+        }
+        return false;
+    }
+
     std::string shape;
+    const World* world = nullptr;
+    PlaneFrame plane;
+    /// The scan's points near the plane.
+    Points shown;
+    /// Which of them lie on a surface that the plane misses or skims, such as a table top just below it. They
+    /// form no lines, and what is drawn there doesn't matter.
+    std::vector<bool> isSkimmed;
+    /// Those of the section that form lines.
     Points points;
     /// How far apart the scan's points lie around each of them.
     std::vector<double> spacings;
     /// As much as noise may be.
     double deviations;
-    /// Of the shape, as far as the scan shows them.
+    /// Of the shape; 0 where the scan shows nothing.
     int sides = 0;
 };
 
@@ -295,12 +350,22 @@ struct Drawing {
     Drawing(const Section& section, std::vector<Path> drawn) : section(section), paths(std::move(drawn))
     {
         if (section.points.empty()) return;
-        const PointsInPlane index(section.points);
-        const double spacing = *std::ranges::min_element(section.spacings);
-        const Points along = PointsAlong(paths, std::max(0.002, 0.25 * spacing));
+        const PointsInPlane index(section.points), shown(section.shown);
+        const double step = std::max(0.002, 0.25 * *std::ranges::min_element(section.spacings));
+        std::erase_if(paths, [&](const Path& path) {
+            const Points onPath = PointsAlong({path}, step);
+            return 2 * std::ranges::count_if(onPath,
+                                             [&](const RyGePoint2d& p) {
+                                                 return section.isSkimmed[shown.nearestTo(p).index];
+                                             }) >
+                   std::ssize(onPath);
+        });
+        const Points along = PointsAlong(paths, step);
         for (const RyGePoint2d& p : along) {
             const auto [nearest, distance] = index.nearestTo(p);
-            if (distance <= section.deviations + section.spacings[nearest]) onPoints += 1.0;
+            const double farthest = section.deviations + section.spacings[nearest];
+            onPoints += std::min(distance, shown.distanceTo(p)) <= farthest ||
+                        section.isOnShape(p, section.deviations + 0.5 * section.spacings[nearest]);
         }
         const PointsInPlane curves(along);
         for (std::size_t i = 0; i < section.points.size(); ++i) {
@@ -314,8 +379,9 @@ struct Drawing {
     std::string text() const
     {
         std::ostringstream why;
-        why << section.shape << ": " << onPoints << " of what is drawn lies on points, " << followed
-            << " of the points on a curve, " << paths.size() << " pieces for " << section.sides << " sides";
+        why << section.shape << ": " << onPoints << " of what is drawn lies on points or on a side, "
+            << followed << " of the points on a curve, " << paths.size() << " pieces for " << section.sides
+            << " sides";
         return why.str();
     }
     void draw(Sketch& sketch) const
@@ -332,13 +398,14 @@ struct Drawing {
 };
 
 /// Right: the curves lie on the points and the points on curves, and there are no more pieces than sides.
+/// What closes the outline along a side that the scan doesn't show is right, too.
 void JudgeProfile(const Section& section, std::vector<Path> paths, Judgement& judgement)
 {
     if (section.sides == 0) return;
     const Drawing drawing(section, std::move(paths));
-    judgement.right(drawing.onPoints >= 0.95 && drawing.followed >= 0.9 &&
-                        std::ssize(drawing.paths) <= section.sides,
-                    drawing.text());
+    judgement.right(
+        drawing.onPoints >= 0.95 && drawing.followed >= 0.9 && std::ssize(drawing.paths) <= section.sides,
+        drawing.text());
     judgement.draw([&](Sketch& sketch) { drawing.draw(sketch); });
 }
 
@@ -372,15 +439,15 @@ Path Trace(const BSpline& curve, const std::function<RyGePoint2d(double, double)
 }
 
 /// Right: as for profiles, but smooth curves cut corners.
-void JudgeSplines(ScanToCut& scene, const std::vector<Point3d>& points,
-                  const std::vector<BSpline>& curves, Judgement& judgement)
+void JudgeSplines(ScanToCut& scene, const std::vector<Point3d>& points, const std::vector<BSpline>& curves,
+                  Judgement& judgement)
 {
     const double* t = scene.slices[0]->transform;
     std::vector<Path> paths;
     for (const BSpline& curve : curves) {
         paths.push_back(Trace(curve, [&](double x, double y) {
-            return scene.inPlane(Point3d{t[0] * x + t[1] * y + t[3], t[4] * x + t[5] * y + t[7],
-                                         t[8] * x + t[9] * y + t[11]});
+            return scene.inPlane(
+                Point3d{t[0] * x + t[1] * y + t[3], t[4] * x + t[5] * y + t[7], t[8] * x + t[9] * y + t[11]});
         }));
     }
     const Section section(scene, points);
@@ -411,9 +478,8 @@ void ExtractSplineRow(ScanToCut& scene, Judgement& judgement)
 std::vector<AccuracyTable::Row<ScanToCut>> SectionRows()
 {
     const auto profileRow = [](SliceType type, bool regularize) {
-        return [=](ScanToCut& scene, Judgement& judgement) {
-            ProfileRow(scene, type, regularize, judgement);
-        };
+        return
+            [=](ScanToCut& scene, Judgement& judgement) { ProfileRow(scene, type, regularize, judgement); };
     };
     return {
         {"SlicePoints",
@@ -438,8 +504,8 @@ std::vector<AccuracyTable::Row<ScanToCut>> SectionRows()
                  const RyGePoint3d origin = scene.plane.origin + i * step * scene.plane.w;
                  std::vector<Point3d> points;
                  for (const SliceResult& slice : slices) {
-                     const RyGePoint3d at =
-                         scene.scan.toPlace(Point3d{slice.transform[3], slice.transform[7], slice.transform[11]});
+                     const RyGePoint3d at = scene.scan.toPlace(
+                         Point3d{slice.transform[3], slice.transform[7], slice.transform[11]});
                      if (at.distanceTo(origin) < 0.01 * step) points = slice.points;
                  }
                  JudgeSection(scene, points, i * step, judgement);
@@ -554,8 +620,6 @@ void ExtractLineRow(LongObject& object, Judgement& judgement)
 }
 
 }  // namespace
-
-
 
 void AddSectionRows(AccuracyTable& table)
 {

@@ -165,10 +165,9 @@ struct PrincipalAxisResult {
 NORVANE_API ErrorCode EstimatePrincipalAxis(PCDataHandle& data, PrincipalAxisResult& result,
                                             IProgressCallback* callback);
 
-/// Finds all planes of a scan, as `DetectPlanes` does, but only those that fill their surroundings: what
-/// looks flat in parts of a bent surface is left out. With `computeBoundary` also the rims, the edges in
-/// which planes meet and the corners of both; the planes then come in no order of size. Appends to the
-/// result; Success also when there is no plane. InvalidInput for fewer than 10 points.
+/// Finds all planes of a scan, as `DetectPlanes` does, also small ones and, with `computeBoundary`, the rims,
+/// the edges in which planes meet and the corners of both. Appends to the result, the largest plane first;
+/// Success also when there is none. InvalidInput for fewer than 10 points.
 ///
 /// Reads `distanceFactor`, `filterSmallPlanes`, `minPlaneSizePercent` (0.1 when above 100) and the fields
 /// that tell how planes are bounded and whether they get their points; not the other distances, nor

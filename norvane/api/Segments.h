@@ -20,8 +20,8 @@ NORVANE_API SegmentOption defaultSegmentOption();
 // They answer `Failed` for data that can't be prepared, and Success also when no segment is large enough.
 
 /// Splits the data where its surface bends sharply. A segment has more than 20 points, and more than a
-/// thousandth of all; the flattest one comes first. Normals that `CalcNormals` found before make no
-/// difference.
+/// thousandth of all; the flattest one comes first. Both faces of a wall come apart where it is thicker than
+/// two point spacings. Normals that `CalcNormals` found before make no difference.
 NORVANE_API ErrorCode SegmentPoints(PCDataHandle& handle, const SegmentOption& option,
                                     std::vector<PCDataHandle>& segments, IProgressCallback* callback);
 

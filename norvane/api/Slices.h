@@ -45,7 +45,9 @@ struct SliceResult {
     double transform[16] = {};
 };
 
-// Stopped while they still prepare the data, both answer InvalidInput, afterwards Cancelled.
+// Stopped while they still prepare the data, both answer InvalidInput, afterwards Cancelled. Where the
+// scanner set its points in lines, as on a vehicle, the nearest lines count as well: a cut across the way
+// mostly falls between two.
 
 /// Cuts the data with one plane: the points within two mean point spacings of it count. Failed when no point
 /// lies near enough to it, InvalidInput for an empty handle or a normal without direction; `result` then

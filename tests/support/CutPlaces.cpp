@@ -16,7 +16,7 @@ constexpr double pi = std::numbers::pi;
 
 std::string_view NameOf(CutShape shape)
 {
-    constexpr std::array<std::string_view, 7> names = {"room", "tunnel", "road",      "facade",
+    constexpr std::array<std::string_view, 7> names = {"room", "tunnel", "road",     "facade",
                                                        "tank", "steel",  "conductor"};
     return names[static_cast<std::size_t>(shape)];
 }
@@ -121,8 +121,7 @@ void CutPlace::makeFacade()
         std::vector<RyGePoint3d> outline = {{0, 0, 0}};
         const double step = between(0.04, 0.2), width = between(0.3, 0.8), distance = between(2.0, 4.0);
         for (double y = distance; y + width + 1.0 < length; y += distance + width) {
-            outline.insert(outline.end(),
-                           {{0, y, 0}, {step, y, 0}, {step, y + width, 0}, {0, y + width, 0}});
+            outline.insert(outline.end(), {{0, y, 0}, {step, y, 0}, {step, y + width, 0}, {0, y + width, 0}});
         }
         outline.push_back({0, length, 0});
         extrude(outline, {0, 0, height});

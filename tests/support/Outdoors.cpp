@@ -98,13 +98,15 @@ HeightMap Outdoors::makeGround(bool isLevel)
     const double steepest = land_ == Land::city ? 3.0 : land_ == Land::wood ? 22.0 : 10.0;
     const bool isSteep = land_ == Land::village && happens(0.25);
     const double tilt = std::tan((isSteep ? between(10.0, 18.0) : between(0.0, steepest)) * pi / 180.0);
-    const double downhill = between(0.0, 2.0 * pi), lengthX = between(8.0, 20.0), lengthY = between(6.0, 16.0);
+    const double downhill = between(0.0, 2.0 * pi), lengthX = between(8.0, 20.0),
+                 lengthY = between(6.0, 16.0);
     const double waveX = between(0.0, land_ == Land::city ? 0.3 : 1.5);
     const double waveY = land_ == Land::city ? 0.0 : between(0.0, 1.0);
     const double bumps = land_ == Land::wood ? between(0.0, 0.25) : land_ == Land::city ? 0.0 : 0.03;
     const double startX = between(0.0, 6.0), startY = between(0.0, 6.0);
     const auto hills = [=](double x, double y) {
-        if (isLevel) return 300.0 + 0.1 * std::sin(x / lengthX) + 0.03 * std::sin(1.1 * x) * std::sin(0.9 * y);
+        if (isLevel)
+            return 300.0 + 0.1 * std::sin(x / lengthX) + 0.03 * std::sin(1.1 * x) * std::sin(0.9 * y);
         return 300.0 + tilt * (std::cos(downhill) * x + std::sin(downhill) * y) +
                waveX * std::sin(x / lengthX + startX) + waveY * std::sin(y / lengthY + startY) +
                bumps * std::sin(1.1 * x + startY) * std::sin(0.9 * y + startX);
@@ -127,10 +129,10 @@ HeightMap Outdoors::makeGround(bool isLevel)
 
     // A road runs evenly, through cuttings and over embankments.
     const bool isMotorway = land_ == Land::motorway;
-    halfRoad_ = isMotorway              ? 13.5
-                : land_ == Land::city   ? between(6.0, 9.0)
-                : land_ == Land::lane   ? between(2.0, 4.0)
-                                        : between(3.5, 5.0);
+    halfRoad_ = isMotorway            ? 13.5
+                : land_ == Land::city ? between(6.0, 9.0)
+                : land_ == Land::lane ? between(2.0, 4.0)
+                                      : between(3.5, 5.0);
     if (land_ == Land::lane) {
         bend_ = between(0.0, 0.1 * side_);
         bendLength_ = between(0.13, 0.32) * side_;
@@ -186,8 +188,8 @@ void Outdoors::addHouse(RyGePoint2d low, RyGePoint2d high, double eaves, double 
     high = {std::min(high.x, side_), std::min(high.y, side_)};
     if (high.x - low.x < least || high.y - low.y < least) return;
     const double top = heightAt(0.5 * (low.x + high.x), 0.5 * (low.y + high.y)) + eaves;
-    const double foot = std::min({heightAt(low.x, low.y), heightAt(low.x, high.y), heightAt(high.x, low.y),
-                                  heightAt(high.x, high.y)});
+    const double foot = std::min(
+        {heightAt(low.x, low.y), heightAt(low.x, high.y), heightAt(high.x, low.y), heightAt(high.x, high.y)});
     const BBox walls = {{low.x, low.y, foot - 0.5}, {high.x, high.y, top}};
     place.world.addBox(walls.minimum, walls.maximum);
     taken_.push_back(walls);
@@ -220,9 +222,8 @@ void Outdoors::addTree(double x, double y, double height, double density)
 void Outdoors::addBush(double x, double y, double height, double radius)
 {
     const double ground = heightAt(x, y);
-    place.world.addCrown({{x - radius, y - radius, ground - 0.2 * height},
-                          {x + radius, y + radius, ground + height}},
-                         3.0);
+    place.world.addCrown(
+        {{x - radius, y - radius, ground - 0.2 * height}, {x + radius, y + radius, ground + height}}, 3.0);
     own(Kind::low);
 }
 
@@ -230,7 +231,8 @@ void Outdoors::addCar(double x, double y, bool isAlongX)
 {
     const auto addPart = [&](double from, double to, double width, double low, double high) {
         const double ground = heightAt(x, y), half = 0.5 * width;
-        const RyGePoint3d along = {x + from, y - half, ground + low}, across = {x - half, y + from, ground + low};
+        const RyGePoint3d along = {x + from, y - half, ground + low},
+                          across = {x - half, y + from, ground + low};
         const RyGePoint3d alongEnd = {x + to, y + half, ground + high};
         const RyGePoint3d acrossEnd = {x + half, y + to, ground + high};
         place.world.addBox(isAlongX ? along : across, isAlongX ? alongEnd : acrossEnd);
@@ -330,12 +332,14 @@ void Outdoors::buildBlock(const RyGePoint2d& corner, double side)
     };
     using Corners = std::pair<RyGePoint2d, RyGePoint2d>;
     for (const double x : {corner.x, corner.x + side - deep}) {
-        addHouses(corner.y, corner.y + side,
-                  [&](double from, double to) { return Corners{{x, from}, {x + deep, to}}; });
+        addHouses(corner.y, corner.y + side, [&](double from, double to) {
+            return Corners{{x, from}, {x + deep, to}};
+        });
     }
     for (const double y : {corner.y, corner.y + side - deep}) {
-        addHouses(corner.x + deep, corner.x + side - deep,
-                  [&](double from, double to) { return Corners{{from, y}, {to, y + deep}}; });
+        addHouses(corner.x + deep, corner.x + side - deep, [&](double from, double to) {
+            return Corners{{from, y}, {to, y + deep}};
+        });
     }
     const double middle = 0.5 * side;
     if (isHere(corner.x + middle, corner.y + middle) && happens(0.8))

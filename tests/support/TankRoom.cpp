@@ -5,16 +5,11 @@
 #include <cmath>
 #include <numbers>
 
+#include "tests/support/Plants.h"
+
 namespace {
 
 constexpr double pi = std::numbers::pi;
-
-/// Outer radius, and radius of the bends, in metres.
-struct PipeSize {
-    double radius, bendRadius;
-};
-constexpr std::array<PipeSize, 5> pipeSizes = {
-    {{0.03015, 0.076}, {0.04445, 0.114}, {0.05715, 0.152}, {0.08415, 0.229}, {0.10955, 0.305}}};
 
 }  // namespace
 
@@ -27,13 +22,14 @@ TankRoom::TankRoom(unsigned seed) : random_(seed)
     addCylinder("column", foot, {foot.x, foot.y, high.z}, between(0.1, 0.25));
 
     // One comes through the wall and goes down, the other one up and down again.
-    const auto [thick, thickBend] = pipeSizes[random_() % pipeSizes.size()];
+    const auto anySize = [&] { return pipeSizes[1 + random_() % 5]; };
+    const PipeSize first = anySize(), second = anySize();
+    const double thick = first.radius(), thin = second.radius();
     const double y = high.y - thick - between(0.08, 0.3), x = high.x - between(0.6, 1.2);
     const double z = between(1.6, 2.3);
-    addPipe(thick, thickBend, {{0.0, y, z}, {x, y, z}, {x, y, 0.0}});
-    const auto [thin, thinBend] = pipeSizes[random_() % pipeSizes.size()];
+    addPipe(first, {{0.0, y, z}, {x, y, z}, {x, y, 0.0}});
     const double x2 = thin + between(0.08, 0.3), y2 = between(1.8, 2.2), z2 = z - between(0.5, 0.7);
-    addPipe(thin, thinBend, {{x2, y2, 0.0}, {x2, y2, z2}, {x2, high.y - 1.0, z2}, {x2, high.y - 1.0, 0.0}});
+    addPipe(second, {{x2, y2, 0.0}, {x2, y2, z2}, {x2, high.y - 1.0, z2}, {x2, high.y - 1.0, 0.0}});
 
     const RyGePoint3d low = {high.x - 0.9, 0.6 * high.y, 0.0};
     const RyGePoint3d top = {high.x - 0.1, low.y + 0.8, between(0.6, 1.0)};
@@ -82,8 +78,9 @@ void TankRoom::addTank(const RyGePoint3d& corner)
     surfaces.push_back({Kind::sphere, place.world.addSphere(top, radius), "dome", top, {0, 0, 1}, radius});
 }
 
-void TankRoom::addPipe(double radius, double bendRadius, std::initializer_list<RyGePoint3d> corners)
+void TankRoom::addPipe(const PipeSize& size, std::initializer_list<RyGePoint3d> corners)
 {
+    const double radius = size.radius(), bendRadius = size.bendRadius();
     RyGePoint3d start = *corners.begin();
     for (const RyGePoint3d* corner = corners.begin() + 1; corner != corners.end(); ++corner) {
         const RyGeVector3d along = (*corner - start).normalized();

@@ -7,6 +7,8 @@
 #include "norvane/geometry/kernel/Vectors.h"
 #include "tests/support/ScanKinds.h"
 
+struct PipeSize;
+
 /// A random room of a plant, where surfaces of all kinds touch: a tank with a dome and a hopper, steel pipes
 /// of 2 to 8 inches with elbows, a column, a funnel, and survey spheres on poles.
 struct TankRoom {
@@ -37,7 +39,7 @@ private:
     void addRoom(const RyGePoint3d& high);
     void addTank(const RyGePoint3d& corner);
     /// Straight pieces from corner to corner, with elbows between them.
-    void addPipe(double radius, double bendRadius, std::initializer_list<RyGePoint3d> corners);
+    void addPipe(const PipeSize& size, std::initializer_list<RyGePoint3d> corners);
     void addCylinder(const char* name, const RyGePoint3d& from, const RyGePoint3d& to, double radius);
     /// From the wide end to the narrow one.
     void addCone(const char* name, const RyGePoint3d& from, const RyGePoint3d& to, double wide,

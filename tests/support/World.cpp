@@ -240,7 +240,8 @@ World::Hit World::hit(const RyGePoint3d& from, const RyGeVector3d& ray, double d
         if (passage.enters > std::min(passage.leaves, hit.distance)) return;
         for (std::size_t i = node.first; i < node.first + node.count; ++i) {
             const int label = order_[i];
-            const double distance = surfaces_[static_cast<std::size_t>(label)].distanceAlong(from, ray, dense);
+            const double distance =
+                surfaces_[static_cast<std::size_t>(label)].distanceAlong(from, ray, dense);
             // Where surfaces coincide, the first one is seen.
             if (distance < hit.distance || (distance == hit.distance && label < hit.label))
                 hit = {label, distance};
@@ -251,6 +252,27 @@ World::Hit World::hit(const RyGePoint3d& from, const RyGeVector3d& ray, double d
     };
     if (!nodes_.empty()) visit(0, visit);
     return hit;
+}
+
+std::vector<int> World::cutBy(const RyGePoint3d& point, const RyGeVector3d& normal) const
+{
+    std::vector<int> cut;
+    for (int label = 0; label < size(); ++label) {
+        const Surface& surface = surfaces_[static_cast<std::size_t>(label)];
+        const bool isFlat = surface.kind == Kind::rectangle;
+        const RyGePoint3d corner = isFlat ? surface.start : surface.box.minimum;
+        const RyGeVector3d sides = surface.box.sides();
+        const std::vector<RyGeVector3d> edges =
+            isFlat ? std::vector{surface.side1, surface.side2}
+                   : std::vector<RyGeVector3d>{{sides.x, 0, 0}, {0, sides.y, 0}, {0, 0, sides.z}};
+        double low = (corner - point).dotProduct(normal), high = low;
+        for (const RyGeVector3d& edge : edges) {
+            low += std::min(0.0, edge.dotProduct(normal));
+            high += std::max(0.0, edge.dotProduct(normal));
+        }
+        if (low <= 0.0 && high >= 0.0) cut.push_back(label);
+    }
+    return cut;
 }
 
 RyGeVector3d World::normalAt(int label, const RyGePoint3d& p) const
@@ -294,8 +316,11 @@ double World::distanceFrom(int label, const RyGePoint3d& p) const
         case Kind::torus:
             return std::abs(surface.distanceFromRing(p));
         case Kind::cone:
-            return std::abs(offset.dotProduct(normal) - surface.radius * normal.dotProduct(
-                                (offset - offset.dotProduct(surface.side1) * surface.side1).normalized()));
+            return std::abs(
+                offset.dotProduct(normal) -
+                surface.radius *
+                    normal.dotProduct(
+                        (offset - offset.dotProduct(surface.side1) * surface.side1).normalized()));
         case Kind::ground:
             return std::abs(normal.z * (p.z - surface.ground(p.x, p.y)));
         case Kind::crown:

@@ -38,8 +38,8 @@ public:
     /// `sweep` radians about `axis`: an elbow of a pipe.
     int addTorus(const RyGePoint3d& centre, const RyGeVector3d& axis, const RyGeVector3d& start,
                  double tubeRadius, double sweep);
-    /// Leaves that rays pass between, `density` to a metre in the mean: a crown fills its box as an ellipsoid, a
-    /// hedge wholly. Which rays they stop is random, but always the same.
+    /// Leaves that rays pass between, `density` to a metre in the mean: a crown fills its box as an
+    /// ellipsoid, a hedge wholly. Which rays they stop is random, but always the same.
     int addCrown(const BBox& box, double density);
     int addHedge(const BBox& box, double density);
     /// Ground that rises by at most `steepest` a unit, everywhere in the plan of `box` and within its
@@ -57,6 +57,8 @@ public:
     };
     /// The nearest hit of a ray, a unit vector, where leaves are so many times as `dense` as they were made.
     Hit hit(const RyGePoint3d& from, const RyGeVector3d& ray, double dense = 1.0) const;
+    /// Which surfaces have points on both sides of a plane; for round ones, the box around them.
+    std::vector<int> cutBy(const RyGePoint3d& point, const RyGeVector3d& normal) const;
     /// A unit normal of either sign, for a point on the surface.
     RyGeVector3d normalAt(int label, const RyGePoint3d& p) const;
     /// How far a point lies off a surface, which counts as if it went on beyond its ends.

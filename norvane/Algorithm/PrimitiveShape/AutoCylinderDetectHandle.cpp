@@ -12,10 +12,11 @@
 #include "norvane/Algorithm/PrimitiveShape/RadiusStep.h"
 #include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/PCDataDefault.h"
+#include "norvane/core/data/PointSpacing.h"
 #include "norvane/core/data/ValueConversions.h"
-#include "norvane/core/fitting/ArcRange.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/grids/PCXYZSpace.h"
+#include "norvane/core/numeric/PlaneFrame.h"
 #include "norvane/core/numeric/RandomDraws.h"
 
 namespace Norvane::Ko::detail {
@@ -102,8 +103,8 @@ CylinderCandidate WithoutStraysBeyondEnds(const CylinderCandidate& candidate)
 }
 
 /// Behind a reducer a cylinder grows on along the next pipe, whose radius may differ by less than the
-/// tolerance. Answers the pipes apart.
-std::vector<CylinderCandidate> PartBySize(CylinderCandidate candidate)
+/// tolerance. Answers the pipes apart, without what lies between them.
+std::vector<CylinderCandidate> PartBySize(CylinderCandidate candidate, const CylinderTolerance& tolerance)
 {
     std::vector<CylinderCandidate> parts = {std::move(candidate)};
     for (std::size_t k = 0; k < parts.size();) {
@@ -118,7 +119,9 @@ std::vector<CylinderCandidate> PartBySize(CylinderCandidate candidate)
         above.shape = step->above;
         for (std::size_t i = 0; i < parts[k].size(); ++i) {
             const double height = (parts[k].points[i] - whole.axisPoint).dotProduct(whole.axis);
-            (height > step->height ? above : below).append(parts[k], i);
+            CylinderCandidate& part = height > step->height ? above : below;
+            if (tolerance.accepts(part.shape, parts[k].points[i], parts[k].normals[i]))
+                part.append(parts[k], i);
         }
         parts[k] = std::move(below);
         parts.push_back(std::move(above));
@@ -132,6 +135,7 @@ public:
         : points_(data.getPoints()),
           normals_(data.getNormals()),
           option_(option),
+          spacing_(data, SpacingBy::six),
           leastSpacing_(ReachOfNoise(data)),
           tolerance_{2.0 * std::max(spacing, leastSpacing_), cosOf20Degrees},
           cellSize_(20.0 * std::max(spacing, leastSpacing_))
@@ -154,7 +158,7 @@ public:
                     if (grown == ErrorCode::Cancelled) return grown;
                     if (grown != ErrorCode::Success || !isLarge(candidate)) continue;
                     Refit(candidate);
-                    for (CylinderCandidate& pipe : PartBySize(std::move(candidate))) {
+                    for (CylinderCandidate& pipe : PartBySize(std::move(candidate), closeTolerance())) {
                         if (isLarge(pipe) && hasValidRadius(pipe.shape) && verify(pipe))
                             keep(std::move(pipe), found);
                     }
@@ -184,19 +188,24 @@ private:
         return cylinder.radius >= option_.cylinderValue2 && cylinder.radius <= option_.cylinderValue1;
     }
 
+    /// For the points of a cylinder that has grown.
+    CylinderTolerance closeTolerance() const { return {0.5 * tolerance_.distance, tolerance_.cosine}; }
+
     bool findSeed(PCIndexGrid& cell, CylinderCandidate& seed) const;
     ErrorCode grow(const PCXYZSpace::Place& seed, CylinderCandidate& candidate, Progress& progress);
     ErrorCode growFrom(const PCXYZSpace::Place& start, Growth& growth, Progress& progress);
     bool addPoints(PCIndexGrid& cell, Growth& growth) const;
     bool isLarge(const CylinderCandidate& candidate) const;
     bool verify(CylinderCandidate& candidate) const;
-    static double coveredTurn(const CylinderCandidate& candidate);
+    double coveredTurn(const CylinderCandidate& candidate) const;
+    double spacingOn(const CylinderCandidate& candidate) const;
     bool isPartOf(const CylinderCandidate& candidate, const CylinderCandidate& cylinder) const;
     void keep(CylinderCandidate candidate, std::vector<CylinderCandidate>& found) const;
 
     const std::vector<Point3d>& points_;
     const std::vector<Vector3d>& normals_;
     const AutoCylinderOption& option_;
+    PointSpacing spacing_;
     /// Points that lie closer together than this tell no more about a surface.
     double leastSpacing_;
     CylinderTolerance tolerance_;
@@ -228,7 +237,8 @@ bool AutoCylinderDetectHandle::findSeed(PCIndexGrid& cell, CylinderCandidate& se
         const std::size_t start = draw % count;
         if (tried[start]) continue;
         tried[start] = true;
-        data.getRadiusNeighbours(start, sampleRadius * spacing, neighbours);
+        const double reach = sampleRadius * std::max(spacing, spacing_.at(all.points[start]));
+        data.getRadiusNeighbours(start, reach, neighbours);
         neighbours.resize(std::min(neighbours.size(), largestSample));
         if (neighbours.size() < fewestPoints) continue;
 
@@ -352,7 +362,7 @@ bool AutoCylinderDetectHandle::isLarge(const CylinderCandidate& candidate) const
 /// alone.
 bool AutoCylinderDetectHandle::verify(CylinderCandidate& candidate) const
 {
-    const CylinderTolerance close = {0.5 * tolerance_.distance, tolerance_.cosine};
+    const CylinderTolerance close = closeTolerance();
     CylinderCandidate kept;
     kept.shape = candidate.shape;
     for (std::size_t i = 0; i < candidate.points.size(); ++i) {
@@ -369,17 +379,44 @@ bool AutoCylinderDetectHandle::verify(CylinderCandidate& candidate) const
            IsCylinder(CylinderPrimitive(candidate.shape), kept);
 }
 
-/// The part of the turn that the points leave no doubt about. Some single points in a corner lie on a
-/// cylinder by chance, lines of them don't.
-double AutoCylinderDetectHandle::coveredTurn(const CylinderCandidate& candidate)
+/// The part of the turn that the points leave no doubt about: where they stand along the cylinder as densely
+/// as on a surface. Some single points in a corner lie on a cylinder by chance.
+double AutoCylinderDetectHandle::coveredTurn(const CylinderCandidate& candidate) const
 {
-    constexpr double fewestInLine = 10.0;
+    // Two spacings wide, so that hardly any is empty by chance.
+    constexpr double stripWidth = 2.0, leastShare = 0.1, fewestPoints = 2.0;
+    constexpr int fewestStrips = 12, mostStrips = 360;
     const PrimitiveShapesNS::Cylinder& shape = candidate.shape;
-    const auto range =
-        EstimateCylinderArcRange(candidate.points, {shape.azimuth, shape.polarAngle}, fewestInLine);
-    if (!range) return 0.0;
-    const double turn = range->end - range->start;
-    return turn < 0.0 ? turn + 2.0 * std::numbers::pi : turn;
+    const double spacing = spacingOn(candidate), turn = 2.0 * std::numbers::pi;
+    const int strips =
+        std::clamp(static_cast<int>(turn * shape.radius / (stripWidth * spacing)), fewestStrips, mostStrips);
+    std::vector<double> counts(static_cast<std::size_t>(strips));
+    const PlaneFrame across(shape.axisPoint, shape.axis);
+    for (const RyGePoint3d& p : candidate.points) {
+        const RyGePoint2d q = across.project(p);
+        const double angle = std::atan2(q.y, q.x) + std::numbers::pi;
+        ++counts[std::min(counts.size() - 1, static_cast<std::size_t>(angle / turn * strips))];
+    }
+    const double width = turn * shape.radius / strips;
+    const double fewest = std::max(fewestPoints, leastShare * width * shape.length / (spacing * spacing));
+    int longest = 0, run = 0;
+    for (int k = 0; k < 2 * strips && longest < strips; ++k) {
+        run = counts[static_cast<std::size_t>(k % strips)] >= fewest ? run + 1 : 0;
+        longest = std::max(longest, run);
+    }
+    return turn * longest / strips;
+}
+
+/// A typical point spacing on the cylinder.
+double AutoCylinderDetectHandle::spacingOn(const CylinderCandidate& candidate) const
+{
+    constexpr std::size_t samples = 9;
+    if (candidate.points.empty()) return leastSpacing_;
+    std::vector<double> spacings;
+    for (std::size_t k = 0; k < samples; ++k)
+        spacings.push_back(spacing_.at(candidate.points[k * candidate.size() / samples]));
+    std::ranges::nth_element(spacings, spacings.begin() + samples / 2);
+    return std::max(spacings[samples / 2], leastSpacing_);
 }
 
 /// Whether the candidate is a part of the cylinder: points that its growth left behind.

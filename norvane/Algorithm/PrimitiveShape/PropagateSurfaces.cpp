@@ -19,14 +19,29 @@ using namespace detail;
 
 namespace {
 
-/// Whether the region holds the very point of the scan that was picked. A stray point next to a wall isn't
+/// Whether the very point of the scan that was picked lies on the surface. A stray point next to a wall isn't
 /// part of the wall, although the search starts from its neighbours.
-bool HoldsPick(PCDataBase& data, const Point3d& pick, const SurfaceRegion& region)
+bool HoldsPick(PCDataBase& data, const Point3d& pick, const Primitive& surface, double distance)
 {
     std::vector<std::size_t> nearest;
     data.getKNN(pick, nearest, true);
-    return !nearest.empty() && std::ranges::find(region.indices, nearest.front()) != region.indices.end();
+    return !nearest.empty() && DistanceFrom(surface, ToRyGePoint3d(data.pointAt(nearest.front()))) < distance;
 }
+
+/// Whether the surface bends, for sure and as walls don't. A strip of any pipe, and a patch of any ball, lies
+/// near enough to a plane.
+bool IsBent(const SurfaceRegion& region)
+{
+    // Uneven walls turn by a few degrees, and a strip of an 8 inch pipe 2 mm high by more than 20.
+    constexpr double leastTurn = 20.0 * std::numbers::pi / 180.0;
+    // Noise alone looks so much better, with three more numbers, once in a thousand times.
+    constexpr double byChance = 6.0;
+    const auto bending = BendingOf(region);
+    return bending && bending->turn > leastTurn && bending->significance > byChance;
+}
+
+// A kind that is told by fewer numbers is the right one unless another fits better by more than chance.
+constexpr double byMoreThanChance = 1.05, aboutAsWell = 0.98;
 
 /// Patches of anything round fit balls.
 bool IsBall(const SpherePrimitive& sphere, const SurfaceRegion& region)
@@ -34,8 +49,8 @@ bool IsBall(const SpherePrimitive& sphere, const SurfaceRegion& region)
     CylinderPrimitive cylinder;
     ConePrimitive cone;
     TorusPrimitive torus;
-    return !FitsBetter(cylinder, sphere, region) && !FitsBetter(cone, sphere, region) &&
-           !FitsBetter(torus, sphere, region);
+    return !FitsBetter(cylinder, sphere, region, byMoreThanChance) &&
+           !FitsBetter(cone, sphere, region, byMoreThanChance) && !FitsBetter(torus, sphere, region);
 }
 
 /// Masts and chimneys, which narrow a little, are cylinders as well as cones, and pipes that sag are no
@@ -46,38 +61,36 @@ bool IsPipe(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
     SpherePrimitive sphere;
     ConePrimitive cone;
     return !IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, region) &&
-           !FitsBetter(sphere, cylinder, region) &&
-           !(FitsBetter(cone, cylinder, region) && cone.shape.halfAngle > widestOfMasts);
+           !FitsBetter(sphere, cylinder, region, byMoreThanChance) &&
+           !(FitsBetter(cone, cylinder, region, byMoreThanChance) && cone.shape.halfAngle > widestOfMasts);
 }
 
-/// A cone that hardly narrows is a pipe: by less than its points are off, or than any mast does.
+/// A cone that fits hardly better than a cylinder or a ball is one of them.
 bool IsCone(const ConePrimitive& cone, const SurfaceRegion& region)
 {
-    constexpr double leastOfNoise = 0.5, leastOfRadius = 0.001;
-    const double radius = std::max(cone.shape.topRadius, cone.shape.bottomRadius);
-    const double narrowing = std::abs(cone.shape.topRadius - cone.shape.bottomRadius);
-    const double noise = SumOfDistances(cone, region.points) / static_cast<double>(region.size());
+    CylinderPrimitive cylinder;
     SpherePrimitive sphere;
     TorusPrimitive torus;
-    return narrowing > std::max(leastOfNoise * noise, leastOfRadius * radius) &&
-           !IsEdge(cone, cone.shape.apex, cone.shape.axis, region) && !FitsBetter(sphere, cone, region) &&
-           !FitsBetter(torus, cone, region);
+    return !IsEdge(cone, cone.shape.apex, cone.shape.axis, region) &&
+           !FitsBetter(cylinder, cone, region, aboutAsWell) &&
+           !FitsBetter(sphere, cone, region, aboutAsWell) && !FitsBetter(torus, cone, region);
 }
 
-/// A ring that fits hardly better than a cylinder is a pipe.
+/// A ring that fits hardly better than a cylinder or a cone is one of them.
 bool IsRing(const TorusPrimitive& torus, const SurfaceRegion& region)
 {
-    constexpr double aboutAsWell = 0.98;
     CylinderPrimitive cylinder;
     ConePrimitive cone;
-    return !FitsBetter(cylinder, torus, region, aboutAsWell) && !FitsBetter(cone, torus, region);
+    return !FitsBetter(cylinder, torus, region, aboutAsWell) && !FitsBetter(cone, torus, region, aboutAsWell);
 }
 
 /// False for a wall that fits a curved surface, as any wall does when that is huge, for the edge of two
 /// walls, which fits a thin one, and for what is clearly a surface of another kind.
-bool IsOfItsKind(const Primitive& surface, const SurfaceRegion& region)
+bool IsOfItsKind(const Primitive& surface, const QuadricSurfacePropagate& propagation)
 {
-    if (surface.Identifier() == Primitive::planeKind) return true;
+    const SurfaceRegion& region = propagation.region();
+    // From a pipe, a plane may have grown over what lies beside it.
+    if (surface.Identifier() == Primitive::planeKind) return !IsBent(propagation.start()) && !IsBent(region);
     if (!IsClearlyCurved(surface, region)) return false;
     if (const auto* sphere = dynamic_cast<const SpherePrimitive*>(&surface)) return IsBall(*sphere, region);
     if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface))
@@ -104,8 +117,8 @@ ErrorCode PropagateSurface(RequestFrame& frame, PCDataHandle& handle, const Poin
     Progress growth(frame.progress(), 0.45);
     std::unique_ptr<PrimitiveShape> shape;
     const ErrorCode code = propagation.Propagate(data, nearest, shape, growth);
-    const bool isFound = code == ErrorCode::Success && HoldsPick(*data, seed, propagation.region()) &&
-                         IsOfItsKind(surface, propagation.region());
+    const bool isFound = code == ErrorCode::Success && HoldsPick(*data, seed, surface, tolerance) &&
+                         IsOfItsKind(surface, propagation);
     return isFound ? ErrorCode::Success : ErrorCode::Failed;
 }
 

@@ -26,17 +26,36 @@ Norvane::Ko::ErrorCode QuadricSurfacePropagate::Propagate(PCDataBase* data, std:
     if (data == nullptr) return ErrorCode::InvalidInput;
     if (prototype_ == nullptr) return ErrorCode::Failed;
     FreePoints points(*data);
-    const SurfaceTolerance roughly = {3.0F * options_.distanceTolerance,
-                                      static_cast<float>(0.9 * options_.normalThreshold)};
+    const SurfaceTolerance tolerance = {options_.distanceTolerance, options_.normalThreshold};
     std::unique_ptr<PrimitiveShape> grown;
-    if (FindInitialShape(points, seed, roughly, progress)) {
-        progress.setProgress(0.3);
-        grown = Grow(points, seed, progress);
+    if (sampleSize_ < points.size()) {
+        if (const auto start = FindSurfaceStart(points, seed, *prototype_, sampleSize_, tolerance)) {
+            progress.setProgress(0.3);
+            start_ = start->sample;
+            grown = GrowFrom(points, *start, tolerance, progress);
+        }
     }
     if (progress.isCancelled()) return ErrorCode::Cancelled;
     if (!grown) return ErrorCode::Failed;
     shape = std::move(grown);
     return ErrorCode::Success;
+}
+
+/// Walls are uneven, and planes end at edges. Curved surfaces that took all points within the tolerance would
+/// run on into what they join.
+std::unique_ptr<PrimitiveShape> QuadricSurfacePropagate::GrowFrom(FreePoints& points,
+                                                                  const SurfaceStart& start,
+                                                                  const SurfaceTolerance& tolerance,
+                                                                  const Progress& progress)
+{
+    if (prototype_->Identifier() == Primitive::planeKind) {
+        region_ = points.startFrom(start.sample, *prototype_, tolerance.distance);
+        if (!GrowSurface(points, *prototype_, tolerance, region_, progress)) return nullptr;
+    } else if (!GrowWithinNoise(points, start, *prototype_, tolerance, region_, progress)) {
+        return nullptr;
+    }
+    if (progress.isCancelled() || region_.size() < options_.minSupport) return nullptr;
+    return FitRegion(*prototype_, region_, options_.computeExtent);
 }
 
 /// Fits the prototype to the points around the seed, ever more of them until they lie on one surface.
@@ -92,7 +111,7 @@ Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(
     double taken = 0.0;
     for (int failures = 0; failures <= mostFailures && !seeds.empty();) {
         const std::size_t seed = DrawFrom(seeds);
-        if (!points.isFree(seed)) continue;
+        if (!points.isFree(seed) || points.isWithoutSurface(seed)) continue;
         QuadricSurfacePropagate worker(setup);
         std::unique_ptr<PrimitiveShape> shape;
         if (!worker.FindInitialShape(points, seed, tolerance, progress)) {

@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "norvane/Algorithm/PrimitiveShape/PickedSurface.h"
 #include "norvane/Algorithm/PrimitiveShape/Primitive.h"
 #include "norvane/Algorithm/PrimitiveShape/SurfaceGrowing.h"
 #include "norvane/api/PointData.h"
@@ -39,6 +40,8 @@ public:
     /// The surface on which point `seed` lies. Failed when there is none of this kind, InvalidInput for null.
     Norvane::Ko::ErrorCode Propagate(Norvane::Ko::PCDataBase* data, std::size_t seed,
                                      std::unique_ptr<PrimitiveShape>& shape, Norvane::Ko::Progress& progress);
+    /// The points around the seed from which `Propagate` let the surface grow.
+    const Norvane::Ko::detail::SurfaceRegion& start() const { return start_; }
     /// The points of the last surface that has grown.
     const Norvane::Ko::detail::SurfaceRegion& region() const { return region_; }
 
@@ -56,10 +59,15 @@ private:
 
     bool FindInitialShape(FreePoints& points, std::size_t seed,
                           const Norvane::Ko::detail::SurfaceTolerance& tolerance, const Progress& progress);
+    std::unique_ptr<PrimitiveShape> GrowFrom(FreePoints& points,
+                                             const Norvane::Ko::detail::SurfaceStart& start,
+                                             const Norvane::Ko::detail::SurfaceTolerance& tolerance,
+                                             const Progress& progress);
     std::unique_ptr<PrimitiveShape> Grow(FreePoints& points, std::size_t seed, const Progress& progress);
 
     Primitive* prototype_;
     QSPropagateOptions options_;
     std::size_t sampleSize_;
     Norvane::Ko::detail::GrowingRegion region_;
+    Norvane::Ko::detail::SurfaceRegion start_;
 };

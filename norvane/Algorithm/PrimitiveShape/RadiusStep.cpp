@@ -106,8 +106,7 @@ std::optional<RadiusStep> FindRadiusStep(const Cylinder& whole, std::span<const 
     const StepSearch::Result roughly = search.find();
     if (roughly.squares * clearlyBetter > *squares) return std::nullopt;
     const double height = roughly.step.height;
-    const StepSearch::Result closely =
-        search.findIn({height - roughly.interval, height + roughly.interval});
+    const StepSearch::Result closely = search.findIn({height - roughly.interval, height + roughly.interval});
     return closely.squares < roughly.squares ? closely.step : roughly.step;
 }
 

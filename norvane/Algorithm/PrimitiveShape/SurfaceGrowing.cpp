@@ -14,7 +14,9 @@
 #include "norvane/Algorithm/PrimitiveShape/RadiusStep.h"
 #include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
 #include "norvane/core/fitting/Scatter.h"
+#include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
+#include "norvane/core/numeric/PlaneFrame.h"
 #include "norvane/core/numeric/RandomDraws.h"
 #include "norvane/core/operations/DataAccess.h"
 
@@ -40,19 +42,6 @@ float ShareOffSurface(const Primitive& surface, const SurfaceRegion& region,
                  static_cast<float>(cosine) >= tolerance.normalThreshold);
     }
     return static_cast<float>(off) / static_cast<float>(region.size());
-}
-
-/// Up to so many points from all over the region; 1,000 are enough to tell surfaces apart.
-template <std::size_t mostPoints = 1000>
-SurfaceRegion ExcerptOf(const SurfaceRegion& region)
-{
-    if (region.size() <= mostPoints) return region;
-    SurfaceRegion excerpt;
-    for (std::size_t i = 0; i < mostPoints; ++i) {
-        const std::size_t first = i * region.size() / mostPoints, next = (i + 1) * region.size() / mostPoints;
-        excerpt.append(region, first + FirstDraws<mostPoints>()[i] % (next - first));
-    }
-    return excerpt;
 }
 
 /// The largest part of the region along the axis, without what lies apart from it: stray points, and bands of
@@ -161,6 +150,34 @@ void KeepOneSize(FreePoints& points, CylinderPrimitive& cylinder, GrowingRegion&
     }
 }
 
+/// Whether the region is a square post or beam: its corners stick out of the cylinder, or its normals keep to
+/// right angles.
+bool IsSquare(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
+{
+    constexpr double leastHeight = 0.05;  // of the corners, in radii
+    constexpr double leastShare = 0.15;   // of the squared distances that the corners explain
+    // Normals spread evenly over so much of a turn reach less than half of this.
+    constexpr double leastAlike = 0.5, leastTurn = 2.0 * std::numbers::pi / 3.0;
+    const PlaneFrame across(cylinder.shape.axisPoint, cylinder.shape.axis);
+    const auto fourfold = [](double x, double y) {
+        const double turn = 4.0 * std::atan2(y, x);
+        return RyGeVector2d{std::cos(turn), std::sin(turn)};
+    };
+    RyGeVector2d corners, normals;
+    double squares = 0.0;
+    for (std::size_t i = 0; i < region.size(); ++i) {
+        const RyGePoint2d p = across.project(region.points[i]);
+        const double distance = p.asVector().length() - cylinder.shape.radius;
+        corners += distance * fourfold(p.x, p.y);
+        normals += fourfold(region.normals[i].dotProduct(across.u), region.normals[i].dotProduct(across.v));
+        squares += distance * distance;
+    }
+    const double count = static_cast<double>(region.size()), height = 2.0 * corners.length() / count;
+    return (height > leastHeight * cylinder.shape.radius &&
+            0.5 * height * height * count > leastShare * squares) ||
+           (normals.length() > leastAlike * count && LiesAround(cylinder, region.points, leastTurn));
+}
+
 /// The length of the mean of all unit vectors along an arc.
 double MeanOfArc(double angle)
 {
@@ -168,6 +185,18 @@ double MeanOfArc(double angle)
 }
 
 }  // namespace
+
+SurfaceRegion ExcerptOf(const SurfaceRegion& region, std::size_t mostPoints)
+{
+    constexpr std::size_t draws = 1000;
+    if (region.size() <= mostPoints) return region;
+    SurfaceRegion excerpt;
+    for (std::size_t i = 0; i < mostPoints; ++i) {
+        const std::size_t first = i * region.size() / mostPoints, next = (i + 1) * region.size() / mostPoints;
+        excerpt.append(region, first + FirstDraws<draws>()[i % draws] % (next - first));
+    }
+    return excerpt;
+}
 
 double ReachOfNoise(PCDataBase& data)
 {
@@ -180,14 +209,32 @@ void FreePoints::append(std::size_t i, SurfaceRegion& region) const
     region.append(i, pointAt(i), normalAt(i));
 }
 
+bool FreePoints::isWithoutSurface(std::size_t i)
+{
+    neighbours_.clear();
+    data_->getKNNOfIndex(i, neighbours_);
+    const RyGePoint3d p = pointAt(i);
+    return std::ranges::all_of(neighbours_, [&](std::size_t neighbour) { return pointAt(neighbour) == p; });
+}
+
 GrowingRegion FreePoints::startAt(std::size_t seed)
 {
     GrowingRegion region;
     if (isFree(seed)) {
-        taken_[seed] = true;
-        append(seed, region);
+        take(seed, region);
         region.border.push_back(seed);
     }
+    return region;
+}
+
+GrowingRegion FreePoints::startFrom(const SurfaceRegion& sample, const Primitive& surface, double distance)
+{
+    GrowingRegion region;
+    for (std::size_t i = 0; i < sample.size(); ++i) {
+        if (isFree(sample.indices[i]) && DistanceFrom(surface, sample.points[i]) < distance)
+            take(sample.indices[i], region);
+    }
+    region.border = region.indices;
     return region;
 }
 
@@ -208,8 +255,7 @@ bool FreePoints::spread(GrowingRegion& region, Primitive& surface, const Surface
                 isAtBorder = true;
                 return;
             }
-            taken_[i] = true;
-            append(i, region);
+            take(i, region);
             frontier.push_back(i);
             if (refit && region.size() >= fewestToFit && std::has_single_bit(region.size()))
                 FitRegion(surface, region);
@@ -223,6 +269,12 @@ void FreePoints::release(const SurfaceRegion& region)
 {
     for (const std::size_t i : region.indices)
         taken_[i] = false;
+}
+
+double FreePoints::extent() const
+{
+    const RyGeVector3d sides = BoxWithoutStrays(*data_).sides();
+    return std::max({sides.x, sides.y, sides.z});
 }
 
 bool FreePoints::isAmongClutter(const SurfaceRegion& region, const Primitive& surface, double distance)
@@ -252,6 +304,11 @@ void SampleSearch::extendBeyond(std::size_t size)
     }
 }
 
+double DistanceFrom(const Primitive& surface, const RyGePoint3d& p)
+{
+    return Deviation(surface, p, {}).first;
+}
+
 bool LiesOn(const Primitive& surface, const RyGePoint3d& p, const RyGeVector3d& n,
             const SurfaceTolerance& tolerance)
 {
@@ -275,7 +332,7 @@ bool MayLieOn(const Primitive& surface, const SurfaceRegion& sample, const Surfa
     constexpr float chance = 1.75F;
     if (sample.size() <= fewPoints) return true;
     const std::unique_ptr<Primitive> trial(surface.Clone());
-    return FitSample(*trial, ExcerptOf<fewPoints>(sample), tolerance, chance * mostOff);
+    return FitSample(*trial, ExcerptOf(sample, fewPoints), tolerance, chance * mostOff);
 }
 
 std::unique_ptr<PrimitiveShape> FitRegion(Primitive& surface, const SurfaceRegion& region, bool range)
@@ -287,8 +344,14 @@ std::unique_ptr<PrimitiveShape> FitRegion(Primitive& surface, const SurfaceRegio
 bool GrowSurface(FreePoints& points, std::size_t seed, Primitive& surface, const SurfaceTolerance& tolerance,
                  GrowingRegion& region, const Progress& progress, bool refit)
 {
-    const std::size_t fewestToFit = surface.RequiredSamples();
     region = points.startAt(seed);
+    return GrowSurface(points, surface, tolerance, region, progress, refit);
+}
+
+bool GrowSurface(FreePoints& points, Primitive& surface, const SurfaceTolerance& tolerance,
+                 GrowingRegion& region, const Progress& progress, bool refit)
+{
+    const std::size_t fewestToFit = surface.RequiredSamples();
     while (points.spread(region, surface, tolerance, refit, progress)) {
         if (refit && region.size() > fewestToFit && !FitRegion(surface, region)) return false;
     }
@@ -372,7 +435,8 @@ bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
     constexpr double leastTurn = std::numbers::pi / 6.0;
     const SurfaceRegion excerpt = MainPart(ExcerptOf(region), cylinder.shape);
     if (!LiesAround(cylinder, excerpt.points, leastTurn) || !IsClearlyCurved(cylinder, excerpt) ||
-        IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, excerpt))
+        IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, excerpt) ||
+        IsSquare(cylinder, excerpt))
         return false;
     SpherePrimitive sphere;
     ConePrimitive cone;

@@ -46,6 +46,9 @@ struct SurfaceRegion {
     }
 };
 
+/// Up to so many points from all over the region; 1,000 are enough to tell surfaces apart.
+SurfaceRegion ExcerptOf(const SurfaceRegion& region, std::size_t mostPoints = 1000);
+
 /// The part of a scan that a growing surface has taken.
 struct GrowingRegion : SurfaceRegion {
     /// The points with neighbours that are not on the surface.
@@ -63,26 +66,43 @@ public:
     bool isFree(std::size_t i) const { return !taken_[i]; }
     RyGePoint3d pointAt(std::size_t i) const { return ToRyGePoint3d(data_->pointAt(i)); }
     RyGeVector3d normalAt(std::size_t i) const { return ToRyGeVector3d(data_->normalAt(i)); }
-    /// Calls `visit` with each free one of the 10 nearest neighbours of a point.
-    template <class Visit>
-    void forEachNeighbour(std::size_t i, const Visit& visit)
+    /// The 10 nearest neighbours of a point, whether free or not. Valid until the next call.
+    const std::vector<std::size_t>& neighboursOf(std::size_t i)
     {
         neighbours_.clear();
         data_->getKNNOfIndex(i, neighbours_);
-        for (const std::size_t neighbour : neighbours_) {
+        return neighbours_;
+    }
+    /// Calls `visit` with each free one of them.
+    template <class Visit>
+    void forEachNeighbour(std::size_t i, const Visit& visit)
+    {
+        for (const std::size_t neighbour : neighboursOf(i)) {
             if (isFree(neighbour)) visit(neighbour);
         }
     }
+    /// Whether all neighbours lie in the same place: there scanners put the rays that hit nothing.
+    bool isWithoutSurface(std::size_t i);
     void append(std::size_t i, SurfaceRegion& region) const;
+    /// Appends a point that is free so far.
+    void take(std::size_t i, SurfaceRegion& region)
+    {
+        taken_[i] = true;
+        append(i, region);
+    }
 
     /// The region of a single point; empty when that is taken.
     GrowingRegion startAt(std::size_t seed);
+    /// The region of those points of a sample that lie so near to the surface.
+    GrowingRegion startFrom(const SurfaceRegion& sample, const Primitive& surface, double distance);
     /// Takes the free neighbours of the region that lie on the surface, their neighbours, and so on. With
     /// `refit` the surface is fitted anew whenever the region has doubled. False when there was nothing to
     /// take.
     bool spread(GrowingRegion& region, Primitive& surface, const SurfaceTolerance& tolerance, bool refit,
                 const Progress& progress);
     void release(const SurfaceRegion& region);
+    /// The longest side of the scan, without strays.
+    double extent() const;
 
     /// Whether many neighbours of the region lie farther than `distance` from its surface. Among clutter any
     /// surface finds some points.
@@ -118,6 +138,8 @@ private:
     std::size_t visited_ = 0;
 };
 
+double DistanceFrom(const Primitive& surface, const RyGePoint3d& p);
+
 /// Whether a point with normal `n` is near enough to the surface to belong to it.
 bool LiesOn(const Primitive& surface, const RyGePoint3d& p, const RyGeVector3d& n,
             const SurfaceTolerance& tolerance);
@@ -135,9 +157,12 @@ bool MayLieOn(const Primitive& surface, const SurfaceRegion& sample, const Surfa
 std::unique_ptr<PrimitiveShape> FitRegion(Primitive& surface, const SurfaceRegion& region,
                                           bool range = false);
 
-/// Takes the free points around `seed` that lie on the surface, which is fitted to them again and again.
+/// Takes the free points around the region that lie on the surface, which is fitted to them again and again.
 /// False when that fails, when there are too few of them for a fit, and when most of them are off the fitted
 /// surface; the region holds what was taken all the same.
+bool GrowSurface(FreePoints& points, Primitive& surface, const SurfaceTolerance& tolerance,
+                 GrowingRegion& region, const Progress& progress, bool refit = true);
+/// The same from a single point.
 bool GrowSurface(FreePoints& points, std::size_t seed, Primitive& surface, const SurfaceTolerance& tolerance,
                  GrowingRegion& region, const Progress& progress, bool refit = true);
 

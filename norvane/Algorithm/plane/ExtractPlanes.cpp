@@ -125,8 +125,6 @@ ErrorCode ExtractAllPlanes(PCDataBase& data, const AutoPlaneOption& option, Plan
     if (option.computeBoundary) {
         code = BoundPlanes(planes, option, result, progress);
         if (code != ErrorCode::Success) return code;
-    } else {
-        std::stable_sort(planes.begin(), planes.end(), ComparePlaneInfoBySize);
     }
     for (PlaneInfo& plane : planes) {
         if (!option.secondBoundaryFlag) plane.points.clear();

@@ -76,20 +76,24 @@ double MedianOf(std::vector<double> values)
     return *middle;
 }
 
-/// The points in the middle of the direction in which they spread most.
-std::vector<RyGePoint3d> MiddlePieceOf(std::vector<RyGePoint3d> points, std::size_t count)
+/// Some points in the middle of the direction in which all spread most: of a piece as long as it is wide,
+/// since right above and below a scanner thousands lie within their noise.
+std::vector<RyGePoint3d> MiddlePieceOf(std::vector<RyGePoint3d> points)
 {
-    const Spread spread(points);
+    const Spread spread(SampleOf(points, mostSamples));
     const auto place = [&](const RyGePoint3d& p) {
         return spread.directions[0].dotProduct(p - spread.centre);
     };
     std::vector<double> places(points.size());
     std::ranges::transform(points, places.begin(), place);
     const double middle = MedianOf(std::move(places));
-    std::ranges::nth_element(points, points.begin() + static_cast<std::ptrdiff_t>(count), {},
-                             [&](const RyGePoint3d& p) { return std::abs(place(p) - middle); });
-    points.resize(count);
-    return points;
+    const auto offMiddle = [&](const RyGePoint3d& p) { return std::abs(place(p) - middle); };
+    const auto within = std::ranges::count_if(
+        points, [&](const RyGePoint3d& p) { return offMiddle(p) <= spread.deviations[1]; });
+    const auto end = points.begin() + std::max(within, static_cast<std::ptrdiff_t>(mostSamples));
+    std::ranges::nth_element(points, end, {}, offMiddle);
+    points.erase(end, points.end());
+    return SampleOf(points, mostSamples);
 }
 
 /// Small patches of a plane's points, counted by the angle between their normals and that of the plane.
@@ -97,8 +101,6 @@ struct PatchCounts {
     static constexpr std::size_t samples = 500;
     /// Up to 10 degrees, and up to 30.
     std::size_t along = 0, tilted = 0;
-    /// More than that, for certain.
-    std::size_t steep = 0;
     /// Those whose normals tell little, whatever their angle.
     std::size_t rough = 0;
 };
@@ -130,7 +132,6 @@ PatchCounts CountPatches(const std::vector<RyGePoint3d>& all)
         counts.rough += isRough;
         counts.along += cosine >= near;
         counts.tilted += cosine < near && cosine >= far;
-        counts.steep += cosine < far && !isRough;
     }
     return counts;
 }
@@ -232,7 +233,7 @@ bool GoesOnBending(const CrossSection& section, Circle circle, double halfWidth,
 bool FollowsCircle(const CrossSection& section, const std::vector<RyGePoint3d>& scan)
 {
     constexpr int rounds = 4;
-    constexpr double clearly = 0.5, leastTurn = 5.0 * degree;
+    constexpr double clearly = 0.67, leastTurn = 5.0 * degree;
 
     std::vector<double> distances(section.points.size());
     const auto usualDistance = [&](const auto& distanceOf) {
@@ -269,7 +270,7 @@ bool FollowCylinder(const std::vector<RyGePoint3d>& points, const std::vector<Ry
     };
     // A long strip of a vault doesn't run quite along it, so that only a piece of it shows the bend.
     return follow(SampleOf(points, mostSamples)) ||
-           (points.size() > mostSamples && follow(MiddlePieceOf(points, mostSamples)));
+           (points.size() > mostSamples && follow(MiddlePieceOf(points)));
 }
 
 bool IsFlatSurface(const std::vector<RyGePoint3d>& points, const std::vector<RyGePoint3d>& scan)
@@ -280,41 +281,7 @@ bool IsFlatSurface(const std::vector<RyGePoint3d>& points, const std::vector<RyG
 
 bool DeterminePlane(const std::vector<RyGePoint3d>& points)
 {
-    return !points.empty() && HasWidth(Spread(points));
-}
-
-bool CutSurfaces(const std::vector<RyGePoint3d>& points)
-{
-    // Noise leaves fewer patches that tell a normal. Shelves stand across the wall behind them, but half of
-    // the patches lie along that.
-    constexpr double leastShare = 0.4;
-    constexpr std::size_t clearly = 3;
-    if (points.empty()) return false;
-    const PatchCounts patches = CountPatches(points);
-    return static_cast<double>(patches.steep) > leastShare * PatchCounts::samples &&
-           patches.steep > clearly * patches.along;
-}
-
-bool LieAlongLine(const std::vector<RyGePoint3d>& points)
-{
-    return !points.empty() && !HasWidth(CrossSection(SampleOf(points, mostSamples), 0).spread);
-}
-
-bool LieInClump(const std::vector<RyGePoint3d>& points)
-{
-    // Half of a floor's points lie within twice the height of the scanner over it, so that it would have to
-    // be seen 60 times that far.
-    constexpr double leastContrast = 30.0;
-    if (points.empty()) return false;
-    std::vector<double> values(points.size());
-    const auto medianOf = [&](const auto& valueOf) {
-        std::ranges::transform(points, values.begin(), valueOf);
-        return MedianOf(values);
-    };
-    const RyGePoint3d middle = {medianOf(&RyGePoint3d::x), medianOf(&RyGePoint3d::y),
-                                medianOf(&RyGePoint3d::z)};
-    const double usual = medianOf([&](const RyGePoint3d& p) { return (p - middle).length(); });
-    return *std::ranges::max_element(values) > leastContrast * usual;
+    return !points.empty() && HasWidth(Spread(SampleOf(points, mostSamples)));
 }
 
 }  // namespace Norvane::Ko::detail

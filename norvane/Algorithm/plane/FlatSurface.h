@@ -19,13 +19,4 @@ bool FollowCylinder(const std::vector<RyGePoint3d>& points, const std::vector<Ry
 /// determine no plane.
 bool DeterminePlane(const std::vector<RyGePoint3d>& points);
 
-/// Whether the points near a plane are strips of surfaces that run steeply through it.
-bool CutSurfaces(const std::vector<RyGePoint3d>& points);
-
-/// Whether most points lie along a line, wherever the others are.
-bool LieAlongLine(const std::vector<RyGePoint3d>& points);
-
-/// Whether most points lie in a single place, tiny beside the extent of all.
-bool LieInClump(const std::vector<RyGePoint3d>& points);
-
 }  // namespace Norvane::Ko::detail

@@ -71,8 +71,11 @@ bool AreSameCircle(const ArcPrimitive& a, const ArcPrimitive& b)
 
 }  // namespace
 
-ProfileJoiner::ProfileJoiner(CurveList& curves, double angleDegrees, double joinDistance)
-    : curves_(curves), minAngle_(angleDegrees * std::numbers::pi / 180.0), joinDistance_(joinDistance)
+ProfileJoiner::ProfileJoiner(CurveList& curves, double angleDegrees, double joinDistance, double spacing)
+    : curves_(curves),
+      minAngle_(angleDegrees * std::numbers::pi / 180.0),
+      joinDistance_(joinDistance),
+      spacing_(spacing)
 {
 }
 
@@ -130,7 +133,7 @@ PieceEnd ProfileJoiner::joinCrossingLines(PieceEnd exit, PieceEnd entry, const R
                                           std::vector<PieceEnd>& sequence)
 {
     const RyGePoint2d from = pointOf(exit), to = pointOf(entry);
-    if (std::max(from.distanceTo(corner), to.distanceTo(corner)) > 2.0 * joinDistance_) {
+    if (isFar(corner, from) || isFar(corner, to)) {
         connect(from, to, sequence);
         return entry;
     }
@@ -150,12 +153,7 @@ void ProfileJoiner::joinParallelLines(PieceEnd exit, PieceEnd entry, std::vector
 
     const RyGePoint2d origin = pointOf(OtherEnd(exit)), far = pointOf(OtherEnd(entry));
     const bool runsBack = (far - to).dotProduct(from - origin) < 0.0;
-    RyGeVector2d u = foot + 0.5 * (to - foot) - origin;
-    const double meeting = u.length();
-    u.normalizeInPlace();
-    // A short line beside a long one must not turn it away from its points.
-    const bool turns = !isParallel(u, j.Direction());
-    if (to.distanceTo(foot) > joinDistance_ || runsBack || turns) {
+    if (to.distanceTo(foot) > spacing_ || runsBack) {
         // A step, or the end of a thin wall: both lines end at a connector across them, halfway between their
         // ends.
         const RyGePoint2d middle = foot + 0.5 * (from - foot);
@@ -169,16 +167,15 @@ void ProfileJoiner::joinParallelLines(PieceEnd exit, PieceEnd entry, std::vector
         connect(landing ? middle : from, landing.value_or(to), sequence);
         return;
     }
-    // One line through both, on which they meet.
-    const double end = (far - origin).dotProduct(u);
-    i = exit % 2 == 0 ? LinePrimitive(origin, u, meeting, 0.0) : LinePrimitive(origin, u, 0.0, meeting);
-    if (std::ranges::find(sequence, OtherEnd(entry)) != sequence.end()) {
-        // This closes the chain: the far end is its first corner and stays there.
-        const RyGePoint2d corner = pointOf(exit);
-        j = entry % 2 == 0 ? LinePrimitive(corner, far) : LinePrimitive(far, corner);
-    } else {
-        j = entry % 2 == 0 ? LinePrimitive(origin, u, meeting, end) : LinePrimitive(origin, u, end, meeting);
-    }
+    // They meet halfway.
+    const RyGePoint2d meeting = foot + 0.5 * (to - foot);
+    i = exit % 2 == 0 ? LinePrimitive(meeting, origin) : LinePrimitive(origin, meeting);
+    const RyGePoint2d ahead = i.PointAt(i.ParameterOf(far));
+    const bool closesChain = std::ranges::find(sequence, OtherEnd(entry)) != sequence.end();
+    // Else the second line bends off, as behind the crown of a road.
+    const bool goesOn = far.distanceTo(ahead) <= spacing_;
+    const RyGePoint2d end = goesOn && !closesChain ? ahead : far;
+    j = entry % 2 == 0 ? LinePrimitive(meeting, end) : LinePrimitive(end, meeting);
 }
 
 void ProfileJoiner::joinLineAndArc(PieceEnd exit, PieceEnd entry, std::vector<PieceEnd>& sequence)
@@ -197,15 +194,17 @@ void ProfileJoiner::joinLineAndArc(PieceEnd exit, PieceEnd entry, std::vector<Pi
     if (crossings.count == 2) {
         const RyGePoint2d corner = crossings.nearestTo(pointOf(exit));
         const bool beyondLine = (corner - onLine).dotProduct(corner - lineStart) > 0.0;
-        if (!beyondLine || corner.distanceTo(onLine) <= corner.distanceTo(lineStart)) {
+        const bool isAtLine = !beyondLine || corner.distanceTo(onLine) <= corner.distanceTo(lineStart);
+        if (isAtLine && !isFar(corner, onArc)) {
             moveEnd(lineEnd, corner);
             moveEnd(arcEnd, corner);
             return;
         }
     }
     const RyGePoint2d foot = line.PointAt(line.ParameterOf(onArc));
-    connect(lineFirst ? foot : onArc, lineFirst ? onArc : foot, sequence);
-    moveEnd(lineEnd, foot);
+    const RyGePoint2d end = isFar(foot, onLine) ? onLine : foot;
+    connect(lineFirst ? end : onArc, lineFirst ? onArc : end, sequence);
+    moveEnd(lineEnd, end);
 }
 
 void ProfileJoiner::joinArcs(PieceEnd exit, PieceEnd entry, std::vector<PieceEnd>& sequence)
@@ -214,8 +213,8 @@ void ProfileJoiner::joinArcs(PieceEnd exit, PieceEnd entry, std::vector<PieceEnd
     const RyGePoint2d from = pointOf(exit), to = pointOf(entry);
     const CircleCrossings crossings = CrossingsOf(*arcOf(exit), *arcOf(entry));
     const RyGePoint2d& corner = crossings.nearestTo(from);
-    const bool isFar = std::max(from.distanceTo(corner), to.distanceTo(corner)) > 2.0 * joinDistance_;
-    if (crossings.count == 0 || (crossings.count == 2 && isFar)) {
+    const bool isBeyond = isFar(corner, from) || isFar(corner, to);
+    if (crossings.count == 0 || (crossings.count == 2 && isBeyond)) {
         connect(from, to, sequence);
         return;
     }

@@ -23,8 +23,9 @@ inline const RyGePoint2d& PointOfEnd(const CurveList& curves, PieceEnd end)
 class ProfileJoiner {
 public:
     /// Lines that enclose less than `angleDegrees` count as parallel. Corners lie at most two `joinDistance`
-    /// away from the ends that they join.
-    ProfileJoiner(CurveList& curves, double angleDegrees, double joinDistance);
+    /// away from the ends that they join. No line is turned farther than `spacing`, that of the points, away
+    /// from where it was.
+    ProfileJoiner(CurveList& curves, double angleDegrees, double joinDistance, double spacing);
 
     /// Joins the end `exit` of one piece with the end `entry` of another. Appends to `sequence` both ends of
     /// a connector, if one was needed, and the end at which the second piece is entered. False when two lines
@@ -41,6 +42,11 @@ private:
 
     void connect(const RyGePoint2d& from, const RyGePoint2d& to, std::vector<PieceEnd>& sequence);
     const RyGePoint2d& pointOf(PieceEnd end) const { return PointOfEnd(curves_, end); }
+    /// Whether a corner lies too far from an end for the end to move there.
+    bool isFar(const RyGePoint2d& corner, const RyGePoint2d& end) const
+    {
+        return corner.distanceTo(end) > 2.0 * joinDistance_;
+    }
     /// For unit directions.
     bool isParallel(const RyGeVector2d& a, const RyGeVector2d& b) const;
     void moveEnd(PieceEnd end, const RyGePoint2d& p);
@@ -50,6 +56,7 @@ private:
     CurveList& curves_;
     double minAngle_;
     double joinDistance_;
+    double spacing_;
 };
 
 }  // namespace Norvane::Ko::detail

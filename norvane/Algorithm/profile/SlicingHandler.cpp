@@ -10,6 +10,7 @@
 #include <unordered_map>
 
 #include "norvane/core/data/PointAccess.h"
+#include "norvane/core/data/PointSpacing.h"
 #include "norvane/geometry/kernel/BBox.h"
 
 using Norvane::Ko::DummyProgress;
@@ -21,6 +22,8 @@ using Norvane::Ko::SliceType;
 using Norvane::Ko::detail::BoxOfPoints;
 using Norvane::Ko::detail::PlaneFrame;
 using Norvane::Ko::detail::PointAccess;
+using Norvane::Ko::detail::PointSpacing;
+using Norvane::Ko::detail::SpacingBy;
 
 namespace {
 
@@ -30,6 +33,18 @@ using Points = std::vector<RyGePoint3d>;
 double SpacingOf(PCDataBase& data)
 {
     return data.getDensity(data.size() / 50, data.getK());
+}
+
+/// Of a slab that cuts a section: `spacings` mean point spacings, or more where the scanner set its points in
+/// lines farther apart, as on a vehicle. It holds the nearest line at least; for an intersection, one on
+/// either side of the plane.
+double ThicknessOfSlab(PCDataBase& data, double spacings, SliceType type)
+{
+    constexpr double apart = 1.25, oneLine = 1.25, oneOnEitherSide = 2.5;
+    const double spacing = SpacingOf(data), ofLines = PointSpacing(data, SpacingBy::ten).mean();
+    const double thickness = spacings * spacing;
+    if (!(ofLines > apart * spacing)) return thickness;
+    return std::max(thickness, (type == SliceType::Projection ? oneLine : oneOnEitherSide) * ofLines);
 }
 
 /// The unit vector along `normal`, if it has a direction.
@@ -372,8 +387,8 @@ ErrorCode SlicingHandler::SlicingPointCloud_Single(PCDataBase& data, const RyGeP
         return PointsIn(slab, data, selection);
     };
     Progress section(progress, 0.2);
-    return CutSection(select, 4.0 * SpacingOf(data), type, frame_, pointsOnPlane2d_, pointsOnPlane3d_,
-                      section);
+    return CutSection(select, ThicknessOfSlab(data, 4.0, type), type, frame_, pointsOnPlane2d_,
+                      pointsOnPlane3d_, section);
 }
 
 ErrorCode SlicingHandler::SlicingPointCloud_Multiple(PCDataBase& data, const RyGePoint3d& minCorner,
@@ -389,7 +404,7 @@ ErrorCode SlicingHandler::SlicingPointCloud_Multiple(PCDataBase& data, const RyG
     const std::optional<RyGeVector3d> direction = DirectionOf(normal);
     if (!direction || !std::isfinite(spacing)) return ErrorCode::InvalidInput;
 
-    const double thickness = 2.0 * SpacingOf(data);
+    const double thickness = ThicknessOfSlab(data, 2.0, type);
     const RyGeVector3d extent = maxCorner - minCorner;
     const bool hasBox =
         extent.x >= 0.0 && extent.y >= 0.0 && extent.z >= 0.0 && std::isfinite(extent.length());

@@ -3,26 +3,33 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <numeric>
+#include <span>
+#include <utility>
 
-#include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/data/ScannedFaces.h"
 
 using namespace Norvane::Ko;
 
 namespace {
 
-/// The indices of all points, by the residuals of their normals and then by index.
-std::vector<std::size_t> FlattestFirst(const PCDataBase& data)
+/// The places of all points, by the residuals of their planes and then by their indices.
+std::vector<std::size_t> FlattestFirst(const PCDataBase& data, const std::vector<std::size_t>& order)
 {
-    std::vector<double> residuals(data.size());
-    for (std::size_t i = 0; i < residuals.size(); ++i) {
+    struct Seed {
+        double residual;
+        std::size_t index, place;
+    };
+    std::vector<Seed> seeds;
+    seeds.reserve(order.size());
+    for (const std::size_t i : order) {
         const double residual = data.fitResidualAt(i);
-        residuals[i] = std::isnan(residual) ? std::numeric_limits<double>::infinity() : residual;
+        seeds.push_back(
+            {std::isnan(residual) ? std::numeric_limits<double>::infinity() : residual, i, seeds.size()});
     }
-    std::vector<std::size_t> order(data.size());
-    std::iota(order.begin(), order.end(), std::size_t{0});
-    std::ranges::stable_sort(order, {}, [&](std::size_t i) { return residuals[i]; });
-    return order;
+    std::ranges::sort(seeds, {}, [](const Seed& seed) { return std::pair(seed.residual, seed.index); });
+    std::vector<std::size_t> places(seeds.size());
+    std::ranges::transform(seeds, places.begin(), &Seed::place);
+    return places;
 }
 
 /// Normals without length enclose no angle with any other.
@@ -40,15 +47,19 @@ ErrorCode GeometrySegmentHandler::GrowRegionsByNormals(PCDataBase& data, double 
                                                        std::vector<detail::Region>& regions,
                                                        Progress& progress)
 {
-    std::vector<RyGeVector3d> normals(data.size());
-    for (std::size_t i = 0; i < normals.size(); ++i)
-        normals[i] = ToRyGeVector3d(data.normalAt(i));
+    const detail::ScannedFaces faces = detail::FindFaces(data);
     const auto findNeighbours = [&](std::size_t i, std::vector<std::size_t>& neighbours) {
-        neighbours.clear();
-        data.getKNNOfIndex(i, neighbours);
+        const std::span<const int> found = faces.neighbours.of(static_cast<int>(i));
+        neighbours.assign(found.begin(), found.end());
     };
-    const auto isSmooth = [&, cosine = std::cos(angle)](std::size_t i, std::size_t j) {
-        return NormalsWithinAngle(normals[i], normals[j], cosine);
+    const auto belongTogether = [&, cosine = std::cos(angle)](std::size_t i, std::size_t j) {
+        const detail::FacePoint &point = faces.points[i], &neighbour = faces.points[j];
+        return NormalsWithinAngle(point.normal, neighbour.normal, cosine) && !LiesBehind(point, neighbour);
     };
-    return detail::GrowRegions(FlattestFirst(data), findNeighbours, isSmooth, regions, progress);
+    const std::size_t first = regions.size();
+    const ErrorCode code = detail::GrowRegions(FlattestFirst(data, faces.order), findNeighbours,
+                                               belongTogether, regions, progress);
+    for (detail::Region& region : std::span(regions).subspan(first))
+        std::ranges::transform(region, region.begin(), [&](std::size_t place) { return faces.order[place]; });
+    return code;
 }

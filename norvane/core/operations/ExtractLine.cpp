@@ -2,12 +2,14 @@
 #include <array>
 #include <cstddef>
 #include <limits>
+#include <vector>
 
 #include "norvane/api/PointDataOperations.h"
 #include "norvane/core/data/PointAccess.h"
 #include "norvane/core/fitting/Scatter.h"
 #include "norvane/core/numeric/LinesInSpace.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
+#include "norvane/core/numeric/Quantile.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -46,7 +48,15 @@ ErrorCode FitLine3d(const PointAccess& points, RyGePoint3d& origin, RyGeVector3d
     return ErrorCode::Success;
 }
 
-/// Fits the line, and finds the smallest and largest parameter of the points nearer to it than `threshold`.
+/// How near to the line points decide where it ends. Those of a pole lie a radius away from its axis, and up
+/// to twice as far when it is seen from one side.
+double ReachOfLine(const std::vector<double>& distances, double threshold)
+{
+    return threshold > 0.0 ? std::max(threshold, 2.0 * MedianOf(distances)) : 0.0;
+}
+
+/// Fits the line, and finds the smallest and largest parameter of the points nearer to it than `threshold`,
+/// or than most of them.
 ErrorCode ExtractLineFromPoints(const PointAccess& points, RyGePoint3d& origin, RyGeVector3d& direction,
                                 double& startParam, double& endParam, Progress& progress, double threshold)
 {
@@ -54,19 +64,23 @@ ErrorCode ExtractLineFromPoints(const PointAccess& points, RyGePoint3d& origin, 
     const ErrorCode code = FitLine3d(points, origin, direction, fitting);
     if (code != ErrorCode::Success) return code;
 
-    const std::size_t n = points.size();
+    std::vector<double> distances, places;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        RyGePoint3d foot;
+        distances.push_back(ProjectPointOnLine(points[i], origin, direction, foot));
+        places.push_back(direction.dotProduct(foot - origin));
+    }
+    if (progress.isCancelled()) return ErrorCode::Cancelled;
+    const double reach = ReachOfLine(distances, threshold);
     std::size_t inliers = 0;
     startParam = std::numeric_limits<double>::infinity();
     endParam = -startParam;
-    for (std::size_t i = 0; i < n; ++i) {
-        RyGePoint3d foot;
-        if (!(ProjectPointOnLine(points[i], origin, direction, foot) < threshold)) continue;
-        const double t = direction.dotProduct(foot - origin);
-        startParam = std::min(startParam, t);
-        endParam = std::max(endParam, t);
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        if (!(distances[i] < reach)) continue;
+        startParam = std::min(startParam, places[i]);
+        endParam = std::max(endParam, places[i]);
         ++inliers;
     }
-    if (progress.isCancelled()) return ErrorCode::Cancelled;
     return inliers < 2 ? ErrorCode::Failed : ErrorCode::Success;
 }
 

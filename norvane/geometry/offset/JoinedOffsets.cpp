@@ -76,7 +76,7 @@ bool RemoveWrongCurves(std::vector<Curve>& curves, const RyGeImpCurve3d& origina
 struct CurvesLeft {
     std::vector<Curve> curves;
     /// Whether there may be more. Where the outline runs along itself and crosses itself at the same places,
-    /// it can be unclear what belongs to its loops.
+    /// or turns around nearly in one place, it can be unclear what belongs to its loops.
     bool mayLackSome;
 };
 
@@ -97,7 +97,7 @@ CurvesLeft WithoutLoops(const OffsetOutline& outline, const RyGeImpCurve3d& orig
     if (!graph.keepSpansAwayFrom(original)) return {std::move(curves), !outline.removal};
     curves = graph.collectCurves();
     RemoveWrongCurves(curves, original, isThorough, distance, tol);
-    return {std::move(curves), false};
+    return {std::move(curves), graph.hasOpenChain()};
 }
 
 /// Gives offset curves a base of their own, so that they neither follow the original curve nor die with it.
@@ -227,7 +227,8 @@ void AppendJoinedOffset(const RyGeImpCurve3d& curve, bool isClosed, bool crosses
 {
     CurvesLeft left = JoinedOffset(curve, isClosed, crossesItself, request);
     if (left.mayLackSome) {
-        // In plans, walls often lie exactly twice the distance apart. A trifle farther out they don't.
+        // In plans, walls often lie exactly twice the distance apart, and corners are rounded by just the
+        // distance. A trifle farther out they aren't.
         constexpr double trifle = 1e-6, noticeable = 1e-3;  // of the distance
         OffsetRequest farther = request;
         farther.distance += trifle * request.distance;

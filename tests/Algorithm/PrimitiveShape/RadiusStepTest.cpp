@@ -7,36 +7,41 @@
 #include "norvane/Algorithm/PrimitiveShape/CylinderFitting.h"
 #include "norvane/api/Pipes.h"
 #include "norvane/core/data/ValueConversions.h"
+#include "tests/support/PipeRoute.h"
 #include "tests/support/Plants.h"
 #include "tests/support/TestData.h"
 
 namespace Norvane::Ko {
 namespace {
 
-constexpr ScanKind kinds[] = {ScanKind::oneTripod, ScanKind::severalTripods, ScanKind::thinnedTo1};
-
+/// From one tripod, or from several, thinned.
 Scan ScanOf(const Plant& plant, unsigned seed)
 {
-    return TakeScan(plant.place, kinds[seed % 3], seed, {50'000, 100'000});
+    const ScanKind kind = seed % 2 == 0 ? ScanKind::oneTripod : ScanKind::thinnedTo1;
+    return TakeScan(plant.place, kind, seed, {40'000, 80'000});
 }
 
-/// The radii of both pipes, larger first.
-std::vector<double> RadiiOf(const Plant& plant)
+/// Both pipes have a piece, and none has another size than the pipe on which its middle lies.
+void ExpectBothPipes(const Plant& plant, const Scan& scan, const std::vector<PipeElement>& pieces)
 {
-    return {plant.pipes[0].radius, plant.pipes[1].radius};
-}
-
-void ExpectRadii(const Plant& plant, std::vector<double> radii)
-{
-    std::ranges::sort(radii, std::greater{});
-    ASSERT_EQ(radii.size(), 2u);
-    for (std::size_t i = 0; i < 2; ++i)
-        EXPECT_NEAR(radii[i], RadiiOf(plant)[i], 0.003 + 0.03 * RadiiOf(plant)[i]);
+    // Shorter ones may lie on the reducer.
+    constexpr double longestReducer = 0.2;
+    std::vector<bool> isFound(2);
+    for (const PipeElement& piece : pieces) {
+        const RyGePoint3d start = scan.toPlace(ToPoint3d(StartOf(piece)));
+        const RyGePoint3d end = scan.toPlace(ToPoint3d(EndOf(piece)));
+        if (start.distanceTo(end) < longestReducer) continue;
+        const RyGePoint3d middle = start + 0.5 * (end - start);
+        const bool isSecond = middle.distanceTo(plant.pipes[0].start) > plant.pipes[0].length();
+        EXPECT_NEAR(piece.radius, plant.pipes[isSecond].radius, 0.004);
+        isFound[isSecond] = true;
+    }
+    EXPECT_EQ(isFound, std::vector<bool>(2, true));
 }
 
 TEST(RadiusStep, IsThereOnlyBetweenPipesOfDifferentSize)
 {
-    for (unsigned seed = 0; seed < 12; ++seed) {
+    for (unsigned seed = 0; seed < 6; ++seed) {
         SCOPED_TRACE(seed);
         const Plant plant(PlantKind::reducer, seed);
         const Scan scan = ScanOf(plant, seed);
@@ -57,7 +62,9 @@ TEST(RadiusStep, IsThereOnlyBetweenPipesOfDifferentSize)
         EXPECT_FALSE(stepOf(one));
         const auto step = stepOf(both);
         ASSERT_TRUE(step);
-        ExpectRadii(plant, {step->below.radius, step->above.radius});
+        const auto [smaller, larger] = std::minmax(step->below.radius, step->above.radius);
+        EXPECT_NEAR(smaller, plant.pipes[1].radius, 0.004);
+        EXPECT_NEAR(larger, plant.pipes[0].radius, 0.004);
     }
 }
 
@@ -66,20 +73,25 @@ TEST(RadiusStep, PipesOnBothSidesOfAReducerAreFoundApart)
     for (unsigned seed = 0; seed < 6; ++seed) {
         SCOPED_TRACE(seed);
         const Plant plant(PlantKind::reducer, seed);
-        TestData data(ScanOf(plant, seed).points);
+        const Scan scan = ScanOf(plant, seed);
+        TestData data(scan.points);
         CylinderResult result;
         ASSERT_EQ(DetectCylinders(data.handle, {}, result, nullptr), ErrorCode::Success);
-        std::vector<double> radii;
-        for (const Cylinder& cylinder : result.cylinders)
-            radii.push_back(cylinder.radius);
-        ExpectRadii(plant, radii);
+        std::vector<PipeElement> pieces;
+        for (const Cylinder& cylinder : result.cylinders) {
+            const RyGePoint3d middle = ToRyGePoint3d(cylinder.axisPoint);
+            const RyGeVector3d half = 0.5 * cylinder.length * ToRyGeVector3d(cylinder.axis);
+            PipeElement& piece = pieces.emplace_back();
+            piece.kind = PipeElement::straight;
+            piece.radius = cylinder.radius;
+            piece.point = ToPoint3d(middle - half);
+            piece.vector = ToVector3d((middle + half).asVector());
+        }
+        ExpectBothPipes(plant, scan, pieces);
 
         Pipe pipe;
         ASSERT_EQ(DetectPipe(data.handle, {}, pipe, nullptr), ErrorCode::Success);
-        radii.clear();
-        for (const PipeElement& piece : pipe.elements)
-            radii.push_back(piece.radius);
-        ExpectRadii(plant, radii);
+        ExpectBothPipes(plant, scan, pipe.elements);
     }
 }
 

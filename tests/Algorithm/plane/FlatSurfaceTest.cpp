@@ -10,48 +10,31 @@
 namespace Norvane::Ko::detail {
 namespace {
 
-TEST(FlatSurface, LieAlongLine)
+TEST(FlatSurface, IsFlatSurface)
 {
-    // What an upright slice cuts out of a rough ceiling, and out of clutter far below.
-    Scene slice(0.01, 0.02);
-    slice.addRectangle({0, 0, 3}, {6, 0, 0}, {0, 0.06, 0});
-    EXPECT_TRUE(LieAlongLine(slice.points()));
-    slice.addClutter(300, {0, 0, 0}, {6, 0.06, 3});
-    EXPECT_TRUE(LieAlongLine(slice.points()));
-    EXPECT_TRUE(DeterminePlane(slice.points()));
-
-    Scene wall(0.02, 0.02);
-    wall.addRectangle({0, 0, 0}, {6, 0, 0}, {0, 0, 0.3});
-    wall.addClutter(100, {0, 0, 0}, {6, 0.06, 3});
-    EXPECT_FALSE(LieAlongLine(wall.points()));
-    EXPECT_FALSE(LieAlongLine({}));
-}
-
-TEST(FlatSurface, CutSurfaces)
-{
-    Scene room(0.02, 0.002);
-    room.addBox({0, 0, 0}, {6, 4, 3});
+    Scene scene(0.01, 0.002);
+    scene.addRectangle({0, 0, 0}, {4, 0, 0}, {0, 0, 2.5});
+    scene.addCylinder({0, 2, 1}, {4, 0, 0}, 0.2);
     const auto near = [&](const RyGePoint3d& centre, const RyGeVector3d& normal) {
-        std::vector<RyGePoint3d> points = room.points();
-        std::erase_if(points, [&](const RyGePoint3d& p) {
-            return std::abs(normal.normalized().dotProduct(p - centre)) > 0.05;
-        });
+        std::vector<RyGePoint3d> points = scene.points();
+        std::erase_if(points,
+                      [&](const RyGePoint3d& p) { return std::abs(normal.dotProduct(p - centre)) > 0.02; });
         return points;
     };
-    EXPECT_TRUE(CutSurfaces(near({3, 2, 1.5}, {1, 2, 2})));
-    EXPECT_TRUE(CutSurfaces(near({3, 2, 1.5}, {0, 0, 1})));
-    EXPECT_FALSE(CutSurfaces(near({0, 0, 0}, {0, 0, 1})));
-    EXPECT_FALSE(CutSurfaces({}));
+    EXPECT_TRUE(IsFlatSurface(near({0, 0, 0}, {0, 1, 0}), scene.points()));
+    EXPECT_FALSE(IsFlatSurface(near({0, 2, 1.18}, {0, 0, 1}), scene.points()));
+}
 
-    Scene rough(0.01, 0.03);
-    rough.addRectangle({0, 0, 0}, {3, 0, 0}, {0, 0, 2});
-    EXPECT_FALSE(CutSurfaces(rough.points()));
-
-    Scene shelves(0.01, 0.001);
-    shelves.addRectangle({0, 0, 0}, {2, 0, 0}, {0, 0, 2});
-    for (int board = 0; board < 20; ++board)
-        shelves.addRectangle({0, 0, 0.1 * board}, {2, 0, 0}, {0, 0.05, 0});
-    EXPECT_FALSE(CutSurfaces(shelves.points()));
+TEST(FlatSurface, DeterminePlane)
+{
+    Scene strip(0.01, 0.001);
+    strip.addRectangle({0, 0, 0}, {6, 0, 0}, {0, 0.05, 0});
+    EXPECT_TRUE(DeterminePlane(strip.points()));
+    std::vector<RyGePoint3d> line;
+    for (int i = 0; i < 100; ++i)
+        line.push_back({0.6 * i, 0.8 * i, 0});
+    EXPECT_FALSE(DeterminePlane(line));
+    EXPECT_FALSE(DeterminePlane({}));
 }
 
 }  // namespace

@@ -28,12 +28,14 @@ CurveList List(Curves... curves)
     return list;
 }
 
+constexpr double usualSpacing = 0.025;
+
 /// Regularises with a join distance of 0.1 and answers the largest gap between successive ends of the first
 /// chain.
-double GapAfterJoining(CurveList& curves)
+double GapAfterJoining(CurveList& curves, double spacing = usualSpacing)
 {
     std::vector<std::vector<PieceEnd>> sequences;
-    EXPECT_TRUE(RegularizeProfile(curves, 0.1, 5.0, sequences));
+    EXPECT_TRUE(RegularizeProfile(curves, 0.1, 5.0, spacing, sequences));
     EXPECT_EQ(sequences.size(), 1u);
     const std::vector<PieceEnd>& chain = sequences.front();
     double gap = 0.0;
@@ -63,7 +65,7 @@ TEST(ProfileRegularizer, ClosingAChainKeepsItsFirstCorner)
     // The lower side comes in two halves that are not quite parallel. The chain begins and closes with them.
     CurveList curves = List(Line({0.05, 0}, {2, 0}), Line({0, 0.04}, {0, 3.03}), Line({0.01, 3}, {3.9, 3}),
                             Line({4, 2.97}, {4, 0.02}), Line({3.96, 0}, {2.05, 0.08}));
-    EXPECT_LE(GapAfterJoining(curves), 1e-9);
+    EXPECT_LE(GapAfterJoining(curves, 0.1), 1e-9);
     ASSERT_EQ(curves.size(), 5u);
     for (PieceEnd end = 0; end < 10; ++end) {
         double nearest = 1.0;
@@ -93,6 +95,14 @@ TEST(ProfileRegularizer, LineMeetsArc)
     EXPECT_LE(GapAfterJoining(curves), 1e-9);
     EXPECT_EQ(curves.size(), 2u);
     EXPECT_LE(curves[0]->EndPoint().distanceTo({-1, 0}), 1e-9);
+}
+
+TEST(ProfileRegularizer, ArcsDontGoRoundToMeetALine)
+{
+    // The line crosses the circle far from the arc.
+    CurveList curves = List(Line({0.9, -3}, {0.9, 0.3}), Arc({0, 0}, 1, 0.5, 1.5));
+    EXPECT_LE(GapAfterJoining(curves), 1e-9);
+    EXPECT_NEAR(curves[1]->Length(), 1.0, 0.2);
 }
 
 TEST(ProfileRegularizer, WhatDoesNotMeetIsBridged)
@@ -129,6 +139,21 @@ TEST(ProfileRegularizer, LongLinesStayInPlaceBesideShortOnes)
     EXPECT_NEAR(curves[1]->EndPoint().y, 0.09, 1e-9);
 }
 
+TEST(ProfileRegularizer, LinesThatOnlySlopeAlikeStayInPlace)
+{
+    // A wall with a pilaster, and a road that falls off to both sides of its crown.
+    CurveList wall = List(Line({0, 0}, {3, 0}), Line({3.02, 0.08}, {3.5, 0.08}), Line({3.52, 0}, {7, 0}));
+    EXPECT_LE(GapAfterJoining(wall), 1e-9);
+    EXPECT_EQ(wall.size(), 5u);
+    EXPECT_NEAR(wall[0]->EndPoint().y, 0.0, 1e-9);
+    EXPECT_NEAR(wall[2]->StartPoint().y, 0.0, 1e-9);
+
+    CurveList road = List(Line({-4, -0.1}, {-0.01, 0}), Line({0.01, 0}, {4, -0.1}));
+    EXPECT_LE(GapAfterJoining(road), 1e-9);
+    ASSERT_EQ(road.size(), 2u);
+    EXPECT_NEAR(road[1]->EndPoint().y, -0.1, 1e-9);
+}
+
 TEST(ProfileRegularizer, ParallelLinesInAnyDirection)
 {
     // The product of equal unit directions may round above 1.
@@ -147,12 +172,12 @@ TEST(ProfileRegularizer, SinglePiecesStayAlone)
     for (const double joinDistance : {0.1, 1e-20, 0.0}) {
         CurveList curves = List(Line({0, 0}, {1, 0}), Line({5, 5}, {5, 6}));
         std::vector<std::vector<PieceEnd>> sequences;
-        EXPECT_TRUE(RegularizeProfile(curves, joinDistance, 5.0, sequences));
+        EXPECT_TRUE(RegularizeProfile(curves, joinDistance, 5.0, usualSpacing, sequences));
         EXPECT_EQ(sequences, (std::vector<std::vector<PieceEnd>>{{1, 0}, {3, 2}}));
     }
     CurveList none;
     std::vector<std::vector<PieceEnd>> sequences;
-    EXPECT_TRUE(RegularizeProfile(none, 0.1, 5.0, sequences));
+    EXPECT_TRUE(RegularizeProfile(none, 0.1, 5.0, usualSpacing, sequences));
     EXPECT_TRUE(sequences.empty());
 }
 

@@ -10,6 +10,7 @@
 
 #include "norvane/Algorithm/profile/SlicingHandler.h"
 #include "norvane/core/data/PCDataDefault.h"
+#include "tests/support/LineScan.h"
 
 namespace Norvane::Ko {
 namespace {
@@ -78,6 +79,31 @@ TEST_F(Slices, IntersectionCrossesTheSurface)
     for (const Point3d& p : result.points) {
         ASSERT_NEAR(0.3 * p.x + p.z - 2.0, 0.0, 1e-9);
         ASSERT_NEAR(std::hypot(p.x, p.y), 1.0, 0.02);
+    }
+}
+
+TEST_F(Slices, CutsBetweenTheLinesOfAVehiclesScanAreWhole)
+{
+    constexpr double distance = 0.15;
+    constexpr std::size_t pointsInLine = 690;
+    constexpr int count = 12;
+    fill(LineScan(distance / 0.01).points);
+    for (const SliceType type : {SliceType::Projection, SliceType::Intersection}) {
+        SCOPED_TRACE(static_cast<int>(type));
+        const Point3d start = {1, 2.03, 0.7};
+        const double step = distance / count;
+        for (int i = 0; i < count; ++i) {
+            SliceResult slice;
+            ASSERT_EQ(SlicePoints(handle, {{1, start.y + i * step, 0.7}, {0, 1, 0}, type}, slice, nullptr),
+                      ErrorCode::Success);
+            EXPECT_GE(slice.points.size(), pointsInLine);
+        }
+        std::vector<SliceResult> series;
+        ASSERT_EQ(MultiSlicePoints(handle, {count, step, start, {0, 1, 0}, type}, series, nullptr),
+                  ErrorCode::Success);
+        EXPECT_EQ(series.size(), static_cast<std::size_t>(count));
+        for (const SliceResult& slice : series)
+            EXPECT_GE(slice.points.size(), pointsInLine);
     }
 }
 

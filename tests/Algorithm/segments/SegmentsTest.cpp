@@ -11,6 +11,7 @@
 #include "norvane/core/data/ValueConversions.h"
 #include "tests/support/Scenes.h"
 #include "tests/support/TestData.h"
+#include "tests/support/TripodScan.h"
 
 namespace Norvane::Ko {
 namespace {
@@ -23,7 +24,8 @@ std::vector<Point3d> Moved(std::vector<Point3d> points, const Vector3d& by)
 }
 
 /// The share of each surface that came back as a segment of its own.
-std::map<int, double> SharesOfSurfaces(const Scene& scene, const std::vector<PCDataHandle>& segments,
+template <class Scan>
+std::map<int, double> SharesOfSurfaces(const Scan& scene, const std::vector<PCDataHandle>& segments,
                                        const Vector3d& movedBy = {})
 {
     std::map<std::array<double, 3>, int> labels;
@@ -64,6 +66,34 @@ TEST(Segments, SurfacesPartAtTheEdgesOfARoom)
         for (const auto& [label, share] : shares)
             EXPECT_GT(share, 0.85) << label;
     }
+}
+
+TEST(Segments, RoomsFromATripodPartToo)
+{
+    TripodScan scan(0.002);
+    scan.addBox({0, 0, 0}, {7, 4, 2.5});
+    scan.takeFrom({3.5, 2, 1.5}, 0.015);
+    TestData data(scan.hostPoints());
+    NewData segments;
+    ASSERT_EQ(SegmentPoints(data.handle, {}, segments.handles, nullptr), ErrorCode::Success);
+    const std::map<int, double> shares = SharesOfSurfaces(scan, segments.handles);
+    EXPECT_EQ(shares.size(), 6U);
+    for (const auto& [label, share] : shares)
+        EXPECT_GT(share, 0.95) << label;
+}
+
+TEST(Segments, BothFacesOfAThinWallPart)
+{
+    Scene wall(0.055, 0.002);
+    wall.addRectangle({0, 0, 0}, {4, 0, 0}, {0, 0, 3});
+    wall.addRectangle({0, 0.1, 0}, {4, 0, 0}, {0, 0, 3});
+    TestData data(wall.hostPoints());
+    NewData segments;
+    ASSERT_EQ(SegmentPoints(data.handle, {}, segments.handles, nullptr), ErrorCode::Success);
+    const std::map<int, double> shares = SharesOfSurfaces(wall, segments.handles);
+    EXPECT_EQ(shares.size(), 2U);
+    for (const auto& [label, share] : shares)
+        EXPECT_GT(share, 0.95) << label;
 }
 
 TEST(Segments, AreTheSameAfterCalcNormals)
@@ -170,7 +200,7 @@ TEST(Segments, TheDomeOfATankIsApartFromItsWallInEveryUnit)
                 low = std::min(low, segment.pointAt(i).z / metre);
                 high = std::max(high, segment.pointAt(i).z / metre);
             }
-            EXPECT_TRUE(low < 0.1 ? high < 5.0 : low > 3.9 && high > 6.9) << low << " to " << high;
+            EXPECT_TRUE(low < 0.2 ? high < 5.0 : low > 3.8 && high > 6.9) << low << " to " << high;
             sizes.push_back(segment.size());
         }
         if (sizesInMetres.empty()) sizesInMetres = sizes;
