@@ -252,6 +252,24 @@ void JudgeCurved(PickedRoom& room, Judgement& judgement)
     }
 }
 
+/// Hosts ask for each kind to learn what is there. Nothing but an elbow is two, a cylinder as well.
+void JudgeOtherKinds(PickedRoom& room, Judgement& judgement)
+{
+    for (const auto& [surface, point] : room.picks) {
+        const auto judge = [&, surface = surface, point = point](Kind kind, const char* name, auto operation,
+                                                                 auto result) {
+            if (kind == surface->kind || (kind == Kind::cylinder && surface->kind == Kind::torus)) return;
+            const ErrorCode code =
+                operation(room.data.handle, room.scan.points[point], QuadricOption(), result, nullptr);
+            judgement.right(code == ErrorCode::Failed, std::string(surface->name) + " is a " + name);
+        };
+        judge(Kind::cylinder, "cylinder", PropagateCylinder, Cylinder());
+        judge(Kind::cone, "cone", PropagateCone, Cone());
+        judge(Kind::sphere, "ball", PropagateSphere, Sphere());
+        judge(Kind::torus, "ring", PropagateTorus, Torus());
+    }
+}
+
 /// Which ways the surface may be said to bend at a point.
 std::vector<PrimitiveSurfaceType> BendsAt(const Surface& surface, const RyGePoint3d& p)
 {
@@ -307,6 +325,7 @@ void AddShapeRows(AccuracyTable& table)
          PropagateRow<Cone>("PropagateCone", Kind::cone, WithoutCallback(PropagateCone)),
          PropagateRow<Sphere>("PropagateSphere", Kind::sphere, WithoutCallback(PropagateSphere)),
          PropagateRow<Torus>("PropagateTorus", Kind::torus, WithoutCallback(PropagateTorus)),
+         {"Propagate…, other kinds", JudgeOtherKinds},
          {"QuadricShapeExtract", JudgeBends},
          ExtractRow("ExtractPlane", Kind::plane, ExtractPlane),
          ExtractRow("ExtractCylinder", Kind::cylinder, ExtractCylinder),

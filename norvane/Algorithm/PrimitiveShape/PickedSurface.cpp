@@ -1,12 +1,17 @@
 #include "norvane/Algorithm/PrimitiveShape/PickedSurface.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <limits>
 #include <vector>
 
+#include "norvane/Algorithm/PrimitiveShape/DomePrimitive.h"
+#include "norvane/Algorithm/PrimitiveShape/ElbowPrimitive.h"
+#include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
+#include "norvane/core/fitting/HeightFieldFit.h"
 
 namespace Norvane::Ko::detail {
 
@@ -73,7 +78,6 @@ public:
             least = std::min(least, deviation);
             start = {sample, deviation};
         }
-        if (start) FitAnew(surface_, start->sample);
         return start;
     }
 
@@ -113,14 +117,6 @@ private:
     float normalThreshold_;
 };
 
-/// The largest radius of a surface that may end without an edge; 0 for those that don't.
-double BendRadiusOf(const Primitive& surface)
-{
-    if (const auto* sphere = dynamic_cast<const SpherePrimitive*>(&surface)) return sphere->shape.radius;
-    if (const auto* torus = dynamic_cast<const TorusPrimitive*>(&surface)) return torus->shape.majorRadius;
-    return 0.0;
-}
-
 /// Grows a surface again and again while its fit gets better.
 class GrowthWithinNoise {
 public:
@@ -132,7 +128,24 @@ public:
     {
     }
 
-    /// Takes what follows the surface from the start on.
+    /// Takes what follows the surface, which is fitted to that.
+    bool grow(Primitive& surface, GrowingRegion& region, const Progress& progress)
+    {
+        constexpr int mostRounds = 8;
+        constexpr double settled = 0.02;
+        for (int round = 0; round < mostRounds && !progress.isCancelled(); ++round) {
+            const double sizeBefore = static_cast<double>(region.size());
+            points_.release(region);
+            region = growOver(surface, progress);
+            if (isFlat_) return false;
+            if (!FitRegion(surface, ExcerptOf(region))) return false;
+            if (std::abs(static_cast<double>(region.size()) - sizeBefore) <= settled * sizeBefore) break;
+        }
+        return true;
+    }
+
+private:
+    /// Takes what follows the surface as it is, from the start on.
     GrowingRegion growOver(const Primitive& surface, const Progress& progress)
     {
         constexpr std::size_t questionInterval = 4096;
@@ -140,11 +153,12 @@ public:
         region.border.clear();
         for (std::size_t k = 0; k < region.size(); ++k) {
             if (k % questionInterval == 0 && progress.isCancelled()) break;
-            const std::vector<std::size_t>& around = points_.neighboursOf(region.indices[k]);
-            if (!follow(surface, region.points[k], around)) {
-                region.border.push_back(region.indices[k]);
-                continue;
+            if (k >= questionInterval && std::has_single_bit(k) && isFlat(region)) {
+                isFlat_ = true;
+                break;
             }
+            const std::vector<std::size_t>& around = points_.neighboursOf(region.indices[k]);
+            if (!follow(surface, region.points[k], around)) continue;
             for (const std::size_t i : around) {
                 if (points_.isFree(i) && LiesOn(surface, points_.pointAt(i), points_.normalAt(i), single_))
                     points_.take(i, region);
@@ -153,31 +167,15 @@ public:
         return region;
     }
 
-    /// Up to `most` points without those near the border, where the region has run on into a neighbour.
-    SurfaceRegion innerPartOf(const GrowingRegion& region, const Primitive& surface, std::size_t most) const
+    /// Whether the surface is a wall or floor: if it bends at all, it would be wider than the scan.
+    bool isFlat(const SurfaceRegion& region)
     {
-        // A straight neighbour leaves a bend by the limit after this length. The fit follows it a little.
-        constexpr double further = 1.5, leastShare = 0.3, less = 1.5;
-        const SurfaceRegion excerpt = ExcerptOf(region, most);
-        double reach = further * std::sqrt(2.0 * together() * BendRadiusOf(surface));
-        if (reach == 0.0 || region.border.empty()) return excerpt;
-        std::vector<double> distances(excerpt.size(), infinity);
-        for (const std::size_t k : region.border) {
-            const RyGePoint3d p = points_.pointAt(k);
-            for (std::size_t i = 0; i < excerpt.size(); ++i)
-                distances[i] = std::min(distances[i], excerpt.points[i].distanceTo(p));
-        }
-        for (;; reach /= less) {
-            SurfaceRegion inner;
-            for (std::size_t i = 0; i < excerpt.size(); ++i) {
-                if (distances[i] >= reach) inner.append(excerpt, i);
-            }
-            if (static_cast<double>(inner.size()) >= leastShare * static_cast<double>(excerpt.size()))
-                return inner;
-        }
+        const auto bending = BendingOf(region);
+        if (!bending || bending->turn > 1.0) return false;
+        if (extent_ == 0.0) extent_ = points_.extent();
+        return (bending->curvature + nearlyAll * bending->uncertainty) * extent_ < 1.0;
     }
 
-private:
     /// How far the mean of a point and its neighbours may lie from their surface.
     double together() const { return nearlyAll * start_.deviation / std::sqrt(11.0); }
 
@@ -198,38 +196,84 @@ private:
     FreePoints& points_;
     const SurfaceStart& start_;
     SurfaceTolerance single_;
+    bool isFlat_ = false;
+    /// Of the scan, once it was asked for.
+    double extent_ = 0.0;
 };
 
 }  // namespace
 
+std::optional<Bending> BendingOf(const SurfaceRegion& region)
+{
+    constexpr double numbers = 6.0, moreThanPlane = 3.0;
+    const SurfaceRegion excerpt = ExcerptOf(region);
+    const double count = static_cast<double>(excerpt.size());
+    PlanePrimitive plane;
+    if (count <= numbers || !FitRegion(plane, excerpt)) return std::nullopt;
+    const RyGePoint3d& middle = plane.shape.point;
+    HeightFieldRecord field;
+    FitLocalHeightField(field, middle, excerpt.points.data(), excerpt.size(), &plane.shape.normal);
+    ComputePrincipalCurvatures(field);
+    const bool isFirst = std::abs(field.k1) > std::abs(field.k2);
+    const double curvature = std::abs(isFirst ? field.k1 : field.k2);
+    const RyGeVector3d across = isFirst ? field.dir1 : field.dir2;
+    double fromPlane = 0.0, fromField = 0.0, squares = 0.0;
+    for (const RyGePoint3d& p : excerpt.points) {
+        const auto [u, v] = field.frame.project(p);
+        const double height = field.frame.height(p);
+        const double bent =
+            field.a * u * u + field.b * v * v + field.c * u * v + field.d * u + field.e * v + field.f;
+        fromPlane += height * height;
+        fromField += (height - bent) * (height - bent);
+        squares += std::pow((p - middle).dotProduct(across), 2);
+    }
+    // Points spread evenly over a width w have a standard deviation of w / sqrt(12), and a parabola through
+    // them has a curvature that is off by sqrt(720) / w^2 times its height's error.
+    const double squaredWidth = 12.0 * squares / count;
+    const double variance = fromField / (count - numbers);
+    return Bending{curvature, std::sqrt(720.0 * variance / count) / squaredWidth,
+                   curvature * std::sqrt(squaredWidth), (fromPlane - fromField) / (moreThanPlane * variance)};
+}
+
 std::optional<SurfaceStart> FindSurfaceStart(FreePoints& points, std::size_t pick, Primitive& surface,
                                              std::size_t fewest, const SurfaceTolerance& tolerance)
 {
-    // Where points crowd or noise is large, normals point anywhere and let no step pass.
+    std::optional<SurfaceStart> best;
+    // Where points crowd, where noise is large and on small things that were scanned in lines, normals point
+    // anywhere, and let hardly any step pass.
     for (const float normalThreshold : {tolerance.normalThreshold, 0.0F}) {
         auto start = StartSearch(points, surface, fewest, normalThreshold).find(pick);
-        if (start && start->deviation < tolerance.distance) return start;
+        if (!start || start->deviation >= tolerance.distance) continue;
+        if (!best || start->sample.size() > best->sample.size()) best = std::move(start);
+        if (best->sample.size() >= fewest) break;
     }
-    return std::nullopt;
+    if (best) FitAnew(surface, best->sample);
+    return best;
 }
 
 bool GrowWithinNoise(FreePoints& points, const SurfaceStart& start, Primitive& surface,
-                     const SurfaceTolerance& tolerance, GrowingRegion& region, SurfaceRegion& inner,
-                     const Progress& progress)
+                     const SurfaceTolerance& tolerance, GrowingRegion& region, const Progress& progress)
 {
-    constexpr int mostRounds = 8;
-    constexpr double settled = 0.02;
-    constexpr std::size_t enough = 2000, all = 10'000;
     GrowthWithinNoise growth(points, start, tolerance);
-    for (int round = 0; round < mostRounds && !progress.isCancelled(); ++round) {
-        const double sizeBefore = static_cast<double>(region.size());
-        points.release(region);
-        region = growth.growOver(surface, progress);
-        if (!FitRegion(surface, growth.innerPartOf(region, surface, enough))) return false;
-        if (std::abs(static_cast<double>(region.size()) - sizeBefore) <= settled * sizeBefore) break;
+    const auto keepThoseBeside = [&](const auto& isBeside) {
+        SurfaceRegion own;
+        for (std::size_t i = 0; i < region.size(); ++i) {
+            if (isBeside(region.points[i])) own.append(region, i);
+        }
+        static_cast<SurfaceRegion&>(region) = std::move(own);
+        return true;
+    };
+    if (const auto* torus = dynamic_cast<const TorusPrimitive*>(&surface)) {
+        ElbowPrimitive elbow(torus->shape, start.sample.points);
+        return growth.grow(elbow, region, progress) &&
+               keepThoseBeside([&](const RyGePoint3d& p) { return elbow.isBesideElbow(p); });
     }
-    inner = BendRadiusOf(surface) > 0.0 ? growth.innerPartOf(region, surface, all) : region;
-    return true;
+    if (const auto* sphere = dynamic_cast<const SpherePrimitive*>(&surface)) {
+        DomePrimitive dome(sphere->shape);
+        return growth.grow(dome, region, progress) &&
+               keepThoseBeside([&](const RyGePoint3d& p) { return dome.isBesideDome(p); });
+    }
+    return growth.grow(surface, region, progress);
 }
 
 }  // namespace Norvane::Ko::detail

@@ -21,12 +21,21 @@ struct SurfaceStart {
 std::optional<SurfaceStart> FindSurfaceStart(FreePoints& points, std::size_t pick, Primitive& surface,
                                              std::size_t fewest, const SurfaceTolerance& tolerance);
 
-/// Takes the points around the start as far as they together follow the surface. Where it ends without an
-/// edge, as a dome does at its tank and an elbow at its pipes, each point of the neighbour may still be near
-/// enough. `inner` gets what certainly belongs to the surface, which is fitted to that. False when there is
-/// nothing to fit.
+/// Takes the points around the start as far as they together follow the surface, which is fitted to them.
+/// Where it ends without an edge, as a dome does at its tank and an elbow at its pipes, each point of the
+/// neighbour may still be near enough. False when there is nothing to fit.
 bool GrowWithinNoise(FreePoints& points, const SurfaceStart& start, Primitive& surface,
-                     const SurfaceTolerance& tolerance, GrowingRegion& region, SurfaceRegion& inner,
-                     const Progress& progress);
+                     const SurfaceTolerance& tolerance, GrowingRegion& region, const Progress& progress);
+
+/// How a region bends, whatever its kind.
+struct Bending {
+    /// The larger curvature, how uncertain it is (a standard deviation), and the angle by which the surface
+    /// turns from one side of the region to the other.
+    double curvature, uncertainty, turn;
+    /// By how much it fits better than a plane, in proportion to what noise does on average.
+    double significance;
+};
+/// Nothing for too few points.
+std::optional<Bending> BendingOf(const SurfaceRegion& region);
 
 }  // namespace Norvane::Ko::detail

@@ -11,7 +11,6 @@
 #include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
 #include "norvane/api/Shapes.h"
-#include "norvane/core/fitting/HeightFieldFit.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -35,32 +34,14 @@ bool IsBent(const SurfaceRegion& region)
 {
     // Uneven walls turn by a few degrees, and a strip of an 8 inch pipe 2 mm high by more than 20.
     constexpr double leastTurn = 20.0 * std::numbers::pi / 180.0;
-    // Three more numbers make noise look so much better once in a thousand times.
-    constexpr double byChance = 6.0, more = 3.0, numbers = 6.0;
-    const SurfaceRegion excerpt = ExcerptOf(region);
-    const double count = static_cast<double>(excerpt.size());
-    PlanePrimitive plane;
-    if (count <= numbers || !FitRegion(plane, excerpt)) return false;
-    const RyGePoint3d& middle = plane.shape.point;
-    HeightFieldRecord field;
-    FitLocalHeightField(field, middle, excerpt.points.data(), excerpt.size(), &plane.shape.normal);
-    ComputePrincipalCurvatures(field);
-    double fromPlane = 0.0, fromField = 0.0, along1 = 0.0, along2 = 0.0;
-    for (const RyGePoint3d& p : excerpt.points) {
-        const auto [u, v] = field.frame.project(p);
-        const double height = field.frame.height(p);
-        const double bent =
-            field.a * u * u + field.b * v * v + field.c * u * v + field.d * u + field.e * v + field.f;
-        fromPlane += height * height;
-        fromField += (height - bent) * (height - bent);
-        along1 += std::pow((p - middle).dotProduct(field.dir1), 2);
-        along2 += std::pow((p - middle).dotProduct(field.dir2), 2);
-    }
-    // Points spread evenly over a width w have a standard deviation of w / sqrt(12).
-    const double turn = std::max(std::abs(field.k1) * std::sqrt(12.0 * along1 / count),
-                                 std::abs(field.k2) * std::sqrt(12.0 * along2 / count));
-    return turn > leastTurn && fromPlane - fromField > byChance * more / (count - numbers) * fromField;
+    // Noise alone looks so much better, with three more numbers, once in a thousand times.
+    constexpr double byChance = 6.0;
+    const auto bending = BendingOf(region);
+    return bending && bending->turn > leastTurn && bending->significance > byChance;
 }
+
+// A kind that is told by fewer numbers is the right one unless another fits better by more than chance.
+constexpr double byMoreThanChance = 1.05, aboutAsWell = 0.98;
 
 /// Patches of anything round fit balls.
 bool IsBall(const SpherePrimitive& sphere, const SurfaceRegion& region)
@@ -68,8 +49,8 @@ bool IsBall(const SpherePrimitive& sphere, const SurfaceRegion& region)
     CylinderPrimitive cylinder;
     ConePrimitive cone;
     TorusPrimitive torus;
-    return !FitsBetter(cylinder, sphere, region) && !FitsBetter(cone, sphere, region) &&
-           !FitsBetter(torus, sphere, region);
+    return !FitsBetter(cylinder, sphere, region, byMoreThanChance) &&
+           !FitsBetter(cone, sphere, region, byMoreThanChance) && !FitsBetter(torus, sphere, region);
 }
 
 /// Masts and chimneys, which narrow a little, are cylinders as well as cones, and pipes that sag are no
@@ -80,28 +61,24 @@ bool IsPipe(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
     SpherePrimitive sphere;
     ConePrimitive cone;
     return !IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, region) &&
-           !FitsBetter(sphere, cylinder, region) &&
-           !(FitsBetter(cone, cylinder, region) && cone.shape.halfAngle > widestOfMasts);
+           !FitsBetter(sphere, cylinder, region, byMoreThanChance) &&
+           !(FitsBetter(cone, cylinder, region, byMoreThanChance) && cone.shape.halfAngle > widestOfMasts);
 }
 
-/// A cone that hardly narrows is a pipe: by less than its points are off, or than any mast does.
+/// A cone that fits hardly better than a cylinder or a ball is one of them.
 bool IsCone(const ConePrimitive& cone, const SurfaceRegion& region)
 {
-    constexpr double leastOfNoise = 0.5, leastOfRadius = 0.001;
-    const double radius = std::max(cone.shape.topRadius, cone.shape.bottomRadius);
-    const double narrowing = std::abs(cone.shape.topRadius - cone.shape.bottomRadius);
-    const double noise = SumOfDistances(cone, region.points) / static_cast<double>(region.size());
+    CylinderPrimitive cylinder;
     SpherePrimitive sphere;
     TorusPrimitive torus;
-    return narrowing > std::max(leastOfNoise * noise, leastOfRadius * radius) &&
-           !IsEdge(cone, cone.shape.apex, cone.shape.axis, region) && !FitsBetter(sphere, cone, region) &&
-           !FitsBetter(torus, cone, region);
+    return !IsEdge(cone, cone.shape.apex, cone.shape.axis, region) &&
+           !FitsBetter(cylinder, cone, region, aboutAsWell) &&
+           !FitsBetter(sphere, cone, region, aboutAsWell) && !FitsBetter(torus, cone, region);
 }
 
 /// A ring that fits hardly better than a cylinder or a cone is one of them.
 bool IsRing(const TorusPrimitive& torus, const SurfaceRegion& region)
 {
-    constexpr double aboutAsWell = 0.98;
     CylinderPrimitive cylinder;
     ConePrimitive cone;
     return !FitsBetter(cylinder, torus, region, aboutAsWell) && !FitsBetter(cone, torus, region, aboutAsWell);
@@ -111,7 +88,7 @@ bool IsRing(const TorusPrimitive& torus, const SurfaceRegion& region)
 /// walls, which fits a thin one, and for what is clearly a surface of another kind.
 bool IsOfItsKind(const Primitive& surface, const QuadricSurfacePropagate& propagation)
 {
-    const SurfaceRegion& region = propagation.innerPart();
+    const SurfaceRegion& region = propagation.region();
     // From a pipe, a plane may have grown over what lies beside it.
     if (surface.Identifier() == Primitive::planeKind) return !IsBent(propagation.start()) && !IsBent(region);
     if (!IsClearlyCurved(surface, region)) return false;

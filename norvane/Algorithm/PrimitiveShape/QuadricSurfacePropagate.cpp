@@ -51,12 +51,11 @@ std::unique_ptr<PrimitiveShape> QuadricSurfacePropagate::GrowFrom(FreePoints& po
     if (prototype_->Identifier() == Primitive::planeKind) {
         region_ = points.startFrom(start.sample, *prototype_, tolerance.distance);
         if (!GrowSurface(points, *prototype_, tolerance, region_, progress)) return nullptr;
-        inner_ = region_;
-    } else if (!GrowWithinNoise(points, start, *prototype_, tolerance, region_, inner_, progress)) {
+    } else if (!GrowWithinNoise(points, start, *prototype_, tolerance, region_, progress)) {
         return nullptr;
     }
     if (progress.isCancelled() || region_.size() < options_.minSupport) return nullptr;
-    return FitRegion(*prototype_, inner_, options_.computeExtent);
+    return FitRegion(*prototype_, region_, options_.computeExtent);
 }
 
 /// Fits the prototype to the points around the seed, ever more of them until they lie on one surface.

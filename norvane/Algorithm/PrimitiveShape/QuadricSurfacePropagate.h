@@ -44,8 +44,6 @@ public:
     const Norvane::Ko::detail::SurfaceRegion& start() const { return start_; }
     /// The points of the last surface that has grown.
     const Norvane::Ko::detail::SurfaceRegion& region() const { return region_; }
-    /// Those to which it is fitted: without the ends, where it may have run on into a neighbour.
-    const Norvane::Ko::detail::SurfaceRegion& innerPart() const { return inner_; }
 
     /// Appends the cylinders of a scan that no other surface fits clearly better, each of more than 300
     /// points, until hardly any points are left or nothing grows any more. Other kinds of surfaces take
@@ -71,5 +69,5 @@ private:
     QSPropagateOptions options_;
     std::size_t sampleSize_;
     Norvane::Ko::detail::GrowingRegion region_;
-    Norvane::Ko::detail::SurfaceRegion start_, inner_;
+    Norvane::Ko::detail::SurfaceRegion start_;
 };

@@ -14,6 +14,7 @@
 #include "norvane/Algorithm/PrimitiveShape/RadiusStep.h"
 #include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
 #include "norvane/core/fitting/Scatter.h"
+#include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
 #include "norvane/core/numeric/PlaneFrame.h"
 #include "norvane/core/numeric/RandomDraws.h"
@@ -268,6 +269,12 @@ void FreePoints::release(const SurfaceRegion& region)
 {
     for (const std::size_t i : region.indices)
         taken_[i] = false;
+}
+
+double FreePoints::extent() const
+{
+    const RyGeVector3d sides = BoxWithoutStrays(*data_).sides();
+    return std::max({sides.x, sides.y, sides.z});
 }
 
 bool FreePoints::isAmongClutter(const SurfaceRegion& region, const Primitive& surface, double distance)

@@ -101,6 +101,8 @@ public:
     bool spread(GrowingRegion& region, Primitive& surface, const SurfaceTolerance& tolerance, bool refit,
                 const Progress& progress);
     void release(const SurfaceRegion& region);
+    /// The longest side of the scan, without strays.
+    double extent() const;
 
     /// Whether many neighbours of the region lie farther than `distance` from its surface. Among clutter any
     /// surface finds some points.

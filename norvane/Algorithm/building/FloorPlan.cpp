@@ -2,6 +2,7 @@
 
 #include "norvane/Algorithm/building/AxisLines.h"
 #include "norvane/Algorithm/building/LevelledCloud.h"
+#include "norvane/Algorithm/building/Views.h"
 #include "norvane/Algorithm/building/WallLineJoining.h"
 #include "norvane/Algorithm/building/WallLines.h"
 #include "norvane/Algorithm/building/WallPoints.h"
@@ -22,19 +23,22 @@ struct FloorPlan {
     WallLines lines;
 };
 
-ErrorCode FindWallPoints(PCDataBase& data, double spacing, const FloorPlanOption& option, FloorPlan& plan,
-                         Progress& progress)
+ErrorCode FindWallPoints(PCDataBase& data, double spacing, double largestSpacing,
+                         const FloorPlanOption& option, FloorPlan& plan, Progress& progress)
 {
-    constexpr double cellSizeInSpacings = 4.0;
+    // A flat is told from its floor and ceiling by the cells between them.
+    constexpr double smallestCell = 3.0, largestCell = 4.0, fewestCells = 12.5;
     LevelledCloud cloud;
     Progress stage(progress, 0.1);
     ErrorCode code = RotateCloudToUp(data, ToRyGeVector3d(option.upDirection), cloud, stage);
     if (code != ErrorCode::Success) return code;
+    LeaveOutViews(cloud, spacing, largestSpacing);
     plan.frame = cloud.frame;
     plan.frame.origin += cloud.box.minimum.z * cloud.frame.w;
 
     PCXYZSpace grid;
-    cloud.buildGrid(spacing, cellSizeInSpacings, grid);
+    const double height = cloud.box.sides().z;
+    cloud.buildGrid(spacing, std::clamp(height / (fewestCells * spacing), smallestCell, largestCell), grid);
     progress.createSubProgress(0.3, stage);
     code = FlagHorizontalCells(cloud, grid, stage);
     if (code != ErrorCode::Success) return code;
@@ -60,13 +64,14 @@ ErrorCode FindWallLines(double spacing, double largestSpacing, const FloorPlanOp
 ErrorCode GenerateFloorPlanWorker(PCDataBase& data, double spacing, const FloorPlanOption& option,
                                   FloorPlan& plan, Progress& progress)
 {
-    const ErrorCode code = FindWallPoints(data, spacing, option, plan, progress);
+    const double largestSpacing = LargestSpacingInBuilding(data, spacing);
+    const ErrorCode code = FindWallPoints(data, spacing, largestSpacing, option, plan, progress);
     if (code != ErrorCode::Success) return code;
     if (option.extractSegments)
         plan.axisLines = ExtractAxisLines(plan.wallPoints.plan, spacing, option.segmentFactor);
     if (!option.extractWallLines) return ErrorCode::Success;
     Progress stage(progress, 0.4);
-    return FindWallLines(spacing, LargestSpacingInBuilding(data, spacing), option, plan, stage);
+    return FindWallLines(spacing, largestSpacing, option, plan, stage);
 }
 
 Segment2dRecord ToRecord(const RyGeSegment2d& segment)

@@ -109,12 +109,15 @@ std::vector<std::size_t> PointsNear(const LineInPlane& line, double reach,
     return near;
 }
 
-/// The points near a line, or near a better one that half of them lie on: a line that runs aslant from one
-/// face of a wall to the other has many votes, but each face has more points.
+/// The points near a line, or near a better one through those at one of its ends: a line that runs aslant
+/// from one face of a wall to the other has many votes, but each face has more points close to it.
 std::vector<std::size_t> PointsOfWall(LineInPlane line, double reach, const std::vector<RyGePoint2d>& points,
                                       const LineVotes& votes)
 {
-    constexpr double clearlyMore = 1.1;
+    constexpr double clearlyMore = 1.1, close = 0.25;
+    const auto countClosePoints = [&](const LineInPlane& candidate) {
+        return static_cast<double>(PointsNear(candidate, close * reach, points, votes).size());
+    };
     std::vector<std::size_t> best = PointsNear(line, reach, points, votes);
     for (bool isBetter = true; isBetter;) {
         isBetter = false;
@@ -122,13 +125,12 @@ std::vector<std::size_t> PointsOfWall(LineInPlane line, double reach, const std:
         for (const std::size_t i : best)
             row.push_back(points[i]);
         std::ranges::sort(row, {}, [&](const RyGePoint2d& p) { return line.placeOf(p); });
-        const auto middle = row.begin() + std::ssize(row) / 2;
-        for (const auto& half : {std::span(row.begin(), middle), std::span(middle, row.end())}) {
+        const std::size_t quarter = row.size() / 4;
+        for (const auto& part : {std::span(row).first(quarter), std::span(row).last(quarter)}) {
             LineInPlane own;
-            if (!FitLine2d(half, own.origin, own.direction)) continue;
-            std::vector<std::size_t> near = PointsNear(own, reach, points, votes);
-            if (static_cast<double>(near.size()) <= clearlyMore * static_cast<double>(best.size())) continue;
-            best = std::move(near);
+            if (!FitLine2d(part, own.origin, own.direction)) continue;
+            if (countClosePoints(own) <= clearlyMore * countClosePoints(line)) continue;
+            best = PointsNear(own, reach, points, votes);
             line = own;
             isBetter = true;
         }

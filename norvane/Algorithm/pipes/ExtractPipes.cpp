@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <span>
 #include <vector>
 
@@ -33,10 +34,11 @@ void AppendPipeElements(const Shapes& shapes, Pipe& pipe)
     }
 }
 
-/// Whether an elbow is one: standard ones turn by 45 degrees or more, and pipes are bent by a few.
+/// Whether an elbow is one. The least standard one turns by 45 degrees, and corrected pipes go straight on
+/// where they turn by less than half of that.
 bool Turns(const PipeElement& elbow)
 {
-    constexpr double leastTurn = 0.1;
+    constexpr double leastTurn = std::numbers::pi / 8.0;
     return std::abs(elbow.endAngle - elbow.startAngle) > leastTurn;
 }
 

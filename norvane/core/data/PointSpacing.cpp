@@ -78,8 +78,8 @@ double PointSpacing::around(double share) const
 double PointSpacing::at(const RyGePoint3d& p) const
 {
     std::vector<RyGePoint3d> nearest;
-    if (spacings_.empty()) return mean_;
-    findNearest_(p, 1, nearest);
+    if (!spacings_.empty()) findNearest_(p, 1, nearest);
+    if (nearest.empty()) return mean_;  // also where `p` is no number
     const double spacing = spacingIn(lookAround(nearest.front()));
     return (isEven_ && spacing < evenlySpread * mean_) || !(spacing > 0.0) ? mean_ : spacing;
 }

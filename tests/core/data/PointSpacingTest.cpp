@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <limits>
+
 #include "norvane/core/operations/DataAccess.h"
 #include "tests/support/LineScan.h"
 #include "tests/support/Scenes.h"
@@ -40,6 +42,7 @@ TEST(PointSpacing, IsTheSameAllOverAnEvenScan)
         EXPECT_EQ(spacing.around(spacing.nearlyAll), spacing.mean());
         EXPECT_EQ(spacing.at({500'000.0, 0, 0}), spacing.mean());
         EXPECT_EQ(spacing.at({0, 0, 0}), spacing.mean());
+        EXPECT_EQ(spacing.at({std::numeric_limits<double>::quiet_NaN(), 0, 0}), spacing.mean());
     });
 }
 
