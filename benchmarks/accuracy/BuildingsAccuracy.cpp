@@ -525,10 +525,11 @@ void DrawWall(const WallScene& scene, const std::vector<Opening>& found, Sketch&
         Draw(sketch, opening.sides(), "red");
 }
 
-/// Right: 90 % of the openings, and one other for ten of them.
-void JudgeOpenings(const WallScene& scene, ErrorCode code, const HoleInfoResult& result, Judgement& judgement)
+/// Right: 90 % of the openings, to within 12 cm or a few points, and one other for ten of them.
+void JudgeOpenings(WallScene& scene, ErrorCode code, const HoleInfoResult& result, Judgement& judgement)
 {
-    const double tolerance = std::max(0.12, 1.2 * scene.scan.lineDistance);
+    const double spacing = scene.data.handle.getDensity(1000, 5) / scene.scan.scale;
+    const double tolerance = std::max({0.12, 3.0 * spacing, 1.2 * scene.scan.lineDistance});
     std::vector<Opening> found;
     for (std::size_t i = 0; i < result.openingMin.size(); ++i) {
         const Point2d &low = result.openingMin[i], &high = result.openingMax[i];
@@ -579,7 +580,7 @@ void JudgeHole(RoomWall& scene, Judgement& judgement)
 }
 
 /// Points of the wall that somebody picks, with the option that goes with them.
-std::vector<ExtendPerpendicularPlaneOption> Picks(const WallScene& scene)
+std::vector<ExtendPerpendicularPlaneOption> Picks(WallScene& scene)
 {
     constexpr std::size_t count = 3;
     std::vector<Point3d> places;
@@ -590,10 +591,16 @@ std::vector<ExtendPerpendicularPlaneOption> Picks(const WallScene& scene)
     }
     const RyGeVector3d normal = scene.scan.toHost(scene.wall.along.crossProduct(scene.wall.up).normalized());
     const double distance = scene.scan.scale * std::max(0.01, 3.0 * scene.scan.noise);
+    // Hosts are told to allow for noise.
+    constexpr double spacingsOfNoise = 0.2, angleForNoise = 30.0;
+    const bool isNoisy =
+        scene.scan.scale * scene.scan.noise > spacingsOfNoise * scene.all.handle.getDensity(1000, 5);
     std::vector<ExtendPerpendicularPlaneOption> picks;
-    for (std::size_t i = 1; i <= count && !places.empty(); ++i)
+    for (std::size_t i = 1; i <= count && !places.empty(); ++i) {
         picks.push_back(defaultExtendPerpendicularPlaneOption(places[i * places.size() / (count + 1)],
                                                               ToVector3d(normal), distance));
+        if (isNoisy) picks.back().plane.angleTolerance = angleForNoise;
+    }
     return picks;
 }
 

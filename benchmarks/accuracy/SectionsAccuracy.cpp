@@ -128,7 +128,7 @@ struct ScanToCut {
         return found->second;
     }
 
-    static constexpr int notCut = -1;
+    static constexpr int skimmed = -1;
     /// The sides of the shape that a parallel plane cuts.
     std::set<int> sidesCut(double height) const
     {
@@ -140,6 +140,8 @@ struct ScanToCut {
     /// The scan's points near that plane, by the sides that they lie on.
     std::map<int, Points> sidesNear(double height) const
     {
+        // The points of a surface that hardly rises from the plane form no line.
+        constexpr double flattest = 0.7;
         const std::set<int> cutSides = sidesCut(height);
         std::map<int, Points> sides;
         for (std::size_t i = 0; i < scan.points.size(); ++i) {
@@ -147,7 +149,9 @@ struct ScanToCut {
             const RyGePoint3d p = scan.toPlace(scan.points[i]);
             if (std::abs(plane.height(p) - height) > reach) continue;
             const int side = cut.sides[static_cast<std::size_t>(scan.labels[i])];
-            sides[cutSides.contains(side) ? side : notCut].push_back(plane.project(p));
+            const double along = std::abs(cut.place.world.normalAt(scan.labels[i], p).dotProduct(plane.w));
+            const bool isCut = cutSides.contains(side) && along < flattest;
+            sides[isCut ? side : skimmed].push_back(plane.project(p));
         }
         return sides;
     }
@@ -215,7 +219,7 @@ void JudgeSection(const ScanToCut& scene, const std::vector<Point3d>& section, d
     Points all;
     for (const auto& [side, onSide] : scene.sidesNear(height)) {
         all.insert(all.end(), onSide.begin(), onSide.end());
-        if (side == ScanToCut::notCut) continue;
+        if (side == ScanToCut::skimmed) continue;
         for (const RyGePoint2d& p : onSide) {
             seen += 1.0;
             missed += index.distanceTo(p) > tolerance;
@@ -289,7 +293,7 @@ struct Section {
         const std::map<int, Points> seen = scene.sidesNear(0.0);
         for (const auto& [side, onSide] : seen) {
             shown.insert(shown.end(), onSide.begin(), onSide.end());
-            isSkimmed.resize(shown.size(), side == ScanToCut::notCut);
+            isSkimmed.resize(shown.size(), side == ScanToCut::skimmed);
         }
         const PointsInPlane index(shown);
         for (const Point3d& p : section) {
@@ -328,8 +332,8 @@ struct Section {
     PlaneFrame plane;
     /// The scan's points near the plane.
     Points shown;
-    /// Which of them lie on a surface that the plane misses, such as a table top just below it. They form no
-    /// lines, and what is drawn there doesn't matter.
+    /// Which of them lie on a surface that the plane misses or skims, such as a table top just below it. They
+    /// form no lines, and what is drawn there doesn't matter.
     std::vector<bool> isSkimmed;
     /// Those of the section that form lines.
     Points points;

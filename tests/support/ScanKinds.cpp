@@ -60,7 +60,7 @@ private:
     RyGeVector3d anyDirection() { return RyGeVector3d{deviation(), deviation(), deviation()}.normalized(); }
     double lengthOfWay() const;
     RyGePoint3d placeOnWay(double metres) const;
-    /// Where the scanner is after some metres, and where it goes. It turns within half a metre.
+    /// Where the scanner is after some metres, and where it goes. It turns slowly.
     Step onWay(double metres) const;
     /// Adds what a laser sees; noise grows with the way and where it falls flat.
     World::Hit addLaserPoint(const RyGePoint3d& from, const RyGeVector3d& ray,
@@ -161,7 +161,7 @@ RyGePoint3d Scanner::placeOnWay(double metres) const
 
 Scanner::Step Scanner::onWay(double metres) const
 {
-    constexpr double halfTurn = 0.3;
+    constexpr double halfTurn = 0.8;
     const RyGeVector3d ahead = placeOnWay(metres + halfTurn) - placeOnWay(metres - halfTurn);
     return {placeOnWay(metres), ahead.normalized()};
 }

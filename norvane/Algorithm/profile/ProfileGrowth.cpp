@@ -49,6 +49,9 @@ public:
         for (const std::size_t count : {40, 20, 10, 5}) {
             if (count >= fewestPoints) startPieces(count);
         }
+        for (std::size_t i = 0; i < pieces_.size(); ++i) {
+            if (isNeedless(static_cast<int>(i))) release(static_cast<int>(i));
+        }
         growLargestFirst();
         std::erase_if(pieces_,
                       [&](const FittedCluster& piece) { return piece.points.size() < fewestPoints; });
@@ -130,17 +133,43 @@ private:
         return added > hardlyAny * before;
     }
 
+    std::set<int> neighboursOf(int piece) const
+    {
+        std::set<int> neighbours;
+        for (const int i : pieces_[piece].points) {
+            for (const int j : links_[i])
+                neighbours.insert(pieceOfPoint_[j]);
+        }
+        neighbours.erase(none);
+        neighbours.erase(piece);
+        return neighbours;
+    }
+
+    /// Whether larger neighbours follow its points, too, as where smoothing has rounded a corner.
+    bool isNeedless(int piece) const
+    {
+        constexpr double most = 0.8;
+        const std::vector<int>& points = pieces_[piece].points;
+        std::set<int> others = neighboursOf(piece);
+        std::erase_if(others, [&](int other) { return pieces_[other].points.size() <= points.size(); });
+        const auto isFollowed = [&](int point) {
+            return std::ranges::any_of(others,
+                                       [&](int other) { return isNear(*pieces_[other].curve, point); });
+        };
+        const auto count = std::ranges::count_if(points, isFollowed);
+        return static_cast<double>(count) > most * static_cast<double>(points.size());
+    }
+    void release(int piece)
+    {
+        for (const int i : pieces_[piece].points)
+            pieceOfPoint_[i] = none;
+        pieces_[piece] = {};
+    }
+
     /// Takes a neighbour with which it forms one line or arc. False when there is none.
     bool unite(int piece)
     {
-        std::set<int> others;
-        for (const int i : pieces_[piece].points) {
-            for (const int j : links_[i])
-                others.insert(pieceOfPoint_[j]);
-        }
-        others.erase(none);
-        others.erase(piece);
-        for (const int other : others) {
+        for (const int other : neighboursOf(piece)) {
             std::vector<int> both = pieces_[piece].points;
             both.insert(both.end(), pieces_[other].points.begin(), pieces_[other].points.end());
             std::unique_ptr<PrimitiveCurve> curve = curveThrough(both);
@@ -199,7 +228,8 @@ private:
     /// How far the points leave their line, in tolerances; infinitely far where they form a clump.
     double bendOf(const std::vector<int>& points) const
     {
-        constexpr double shortest = 4.0;  // in tolerances
+        // In tolerances: three times as long as the noise is wide.
+        constexpr double shortest = 6.0;
         const std::unique_ptr<LinePrimitive> line = LinePrimitive::LSFit(placesOf(points));
         if (line->Length() < shortest * tolerances_[points.front()]) return HUGE_VAL;
         double bend = 0.0;
