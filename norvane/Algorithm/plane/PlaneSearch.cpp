@@ -94,8 +94,10 @@ double PlaneSearch::wayToNextLine()
 {
     constexpr std::size_t samples = 200;
     std::vector<double> ways;
+    std::size_t hits = 0;
     for (const std::uint32_t draw : FirstDraws<samples>()) {
         const std::size_t index = draw % data_.size();
+        hits += !(points_[index] == RyGeOrigin3d);
         const std::vector<int> indices = pointsAround(points_[index], notCrowded);
         const auto start = std::ranges::find(indices, static_cast<int>(index));
         if (start == indices.end()) continue;
@@ -105,7 +107,7 @@ double PlaneSearch::wayToNextLine()
         const int onNextLine = indices[near[neighboursInLine]];
         ways.push_back((points_[static_cast<std::size_t>(onNextLine)] - points_[index]).length());
     }
-    return 2 * ways.size() < samples ? 0.0 : QuantileOf(ways, 0.9);
+    return ways.empty() || 2 * ways.size() < hits ? 0.0 : QuantileOf(ways, 0.9);
 }
 
 /// How far points lie from a flat surface because of noise, but at most as far as is allowed.
