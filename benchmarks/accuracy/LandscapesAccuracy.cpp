@@ -36,10 +36,11 @@ bool IsFromAbove(ScanKind kind)
 
 struct Landscape {
     Landscape(ScanKind kind, unsigned seed) : Landscape(kind, seed, LandFor(kind, seed)) {}
-    Landscape(ScanKind kind, unsigned seed, Land which, bool isLevel = false)
+    Landscape(ScanKind kind, unsigned seed, Land which, bool isLevel = false,
+              const ScanSize& size = {50'000, 200'000})
         : kind(kind),
-          land(which, kind == ScanKind::airborne ? 250.0 : 150.0, seed, isLevel),
-          scan(TakeScan(land.place, kind, seed, {50'000, 200'000})),
+          land(which, kind == ScanKind::airborne && which != Land::lane ? 250.0 : 150.0, seed, isLevel),
+          scan(TakeScan(land.place, kind, seed, size)),
           data(scan.points)
     {
         for (std::size_t i = 0; i < scan.points.size(); ++i) {
@@ -335,7 +336,7 @@ void ClusterWithoutExamples(Settlement& scene, Judgement& judgement)
 
 /// A road between hedges or crops.
 struct Lane : Landscape {
-    Lane(ScanKind kind, unsigned seed) : Landscape(kind, seed, Land::lane) {}
+    Lane(ScanKind kind, unsigned seed) : Landscape(kind, seed, Land::lane, false, {100'000, 400'000}) {}
 };
 
 /// Right: four fifths of the road's middle, and hardly a line anywhere else.
