@@ -52,8 +52,7 @@ bool DomePrimitive::ShapeFit(const RyGePoint3d* points, std::size_t count, const
     for (int i = 0; i < sides; ++i) {
         const double turn = 2.0 * std::numbers::pi * i / sides;
         DomePrimitive trial = *this;
-        trial.axis_ =
-            std::cos(tilt) * seen + std::sin(tilt) * (std::cos(turn) * u + std::sin(turn) * v);
+        trial.axis_ = std::cos(tilt) * seen + std::sin(tilt) * (std::cos(turn) * u + std::sin(turn) * v);
         const double squares = trial.refine(points, count);
         if (!(squares < least)) continue;
         least = squares;
@@ -88,9 +87,8 @@ double DomePrimitive::refine(const RyGePoint3d* points, std::size_t count)
     std::array<double, 6> x;
     x.fill(1.0);
     const std::span<double> numbers(x.data(), isBall ? 4 : 6);
-    return MinimiseSquares(distances, count, tolerance, numbers)
-               ? size * size * sum
-               : std::numeric_limits<double>::infinity();
+    return MinimiseSquares(distances, count, tolerance, numbers) ? size * size * sum
+                                                                 : std::numeric_limits<double>::infinity();
 }
 
 }  // namespace Norvane::Ko::detail

@@ -7,8 +7,8 @@
 
 namespace Norvane::Ko::detail {
 
-/// A ball, or the dome at the end of a tank together with the wall below, which it joins without an edge. Where
-/// it ends shows only in the fit of both: a ball alone runs on into the tank and gets too wide.
+/// A ball, or the dome at the end of a tank together with the wall below, which it joins without an edge.
+/// Where it ends shows only in the fit of both: a ball alone runs on into the tank and gets too wide.
 class DomePrimitive final : public Primitive {
 public:
     explicit DomePrimitive(const PrimitiveShapesNS::Sphere& start) : sphere(start) { fitted = true; }
