@@ -1,8 +1,6 @@
-// norvane_flat_plan SCAN.xyz PLAN.svg: draws the plan of a flat with its doors and windows. The scan is in
+// norvane_flat_plan SCAN.xyz > plan.svg: draws the plan of a flat with its doors and windows. The scan is in
 // metres, with z upwards, and without what the scanner saw out of the windows.
 
-#include <cmath>
-#include <fstream>
 #include <iostream>
 #include <stdexcept>
 
@@ -13,24 +11,24 @@ using namespace Norvane::Ko;
 int main(int argc, char** argv)
 {
     try {
-        if (argc != 3) throw std::runtime_error("SCAN.xyz PLAN.svg are missing");
+        if (argc != 2) throw std::runtime_error("which scan?");
         const std::vector<Point3d> points = ReadPointFile(argv[1]);
         PCDataHandle data;
         const ScopeDataHandle owner(data);
         PCDataFactory::getFactory().initializePCData(data, points, false, nullptr);
         InitializePointIndex(data, nullptr);  // finds the extent, too
 
-        std::ofstream svg(argv[2]);
         const Point3d low = data.getMinPoint(), high = data.getMaxPoint();
-        svg << "<svg xmlns='http://www.w3.org/2000/svg' viewBox='" << low.x - 1 << ' ' << -high.y - 1 << ' '
-            << high.x - low.x + 2 << ' ' << high.y - low.y + 2 << "'>\n";
+        std::cout << "<svg xmlns='http://www.w3.org/2000/svg' viewBox='" << low.x - 1 << ' ' << -high.y - 1
+                  << ' ' << high.x - low.x + 2 << ' ' << high.y - low.y + 2 << "'>\n";
         const auto draw = [&](const Point3d& a, const Point3d& b, const char* colour, double width) {
-            svg << "<path d='M" << a.x << ' ' << -a.y << 'L' << b.x << ' ' << -b.y << "' stroke='" << colour
-                << "' stroke-width='" << width << "'/>\n";
+            std::cout << "<path d='M" << a.x << ' ' << -a.y << 'L' << b.x << ' ' << -b.y << "' stroke='"
+                      << colour << "' stroke-width='" << width << "'/>\n";
         };
 
         FloorPlanResult plan;
-        if (GenerateFloorPlan(data, {}, plan, nullptr) != ErrorCode::Success) return 1;
+        if (GenerateFloorPlan(data, {}, plan, nullptr) != ErrorCode::Success)
+            throw std::runtime_error("no walls");
         for (const CurveRecord2d& wall : plan.wallLines)
             draw(ToWorld(plan.toWorld, {wall.d0, wall.d1}), ToWorld(plan.toWorld, {wall.d2, wall.d3}),
                  "black", 0.08);
@@ -41,7 +39,7 @@ int main(int argc, char** argv)
         option.minPlaneSizePercent = 1.0;
         PlaneResult walls;
         std::vector<PlaneEdge> edges;
-        if (DetectPlanes(data, option, walls, edges, nullptr) != ErrorCode::Success) return 1;
+        DetectPlanes(data, option, walls, edges, nullptr);
         for (const Plane& wall : walls.planes) {
             PCDataHandle face;
             const ScopeDataHandle faceOwner(face);
@@ -53,11 +51,10 @@ int main(int argc, char** argv)
                 const Point3d to = ToWorld(found.toWorld, found.openingMax[i]);
                 // Furniture hides parts of walls, but rarely up to where doors and windows end.
                 if (to.z < low.z + 1.9) continue;
-                const bool isDoor = from.z < low.z + 0.2;
-                draw(from, to, isDoor ? "orange" : "skyblue", 0.15);
+                draw(from, to, from.z < low.z + 0.2 ? "orange" : "skyblue", 0.15);
             }
         }
-        svg << "</svg>\n";
+        std::cout << "</svg>\n";
     } catch (const std::exception& error) {
         std::cerr << "norvane_flat_plan: " << error.what() << '\n';
         return 1;

@@ -25,14 +25,14 @@ double DistanceFrom(const PipeElement& piece, const Point3d& p)
 int main(int argc, char** argv)
 {
     try {
-        if (argc != 2) throw std::runtime_error("SCAN.xyz is missing");
+        if (argc != 2) throw std::runtime_error("which scan?");
         const std::vector<Point3d> points = ReadPointFile(argv[1]);
         PCDataHandle data;
         const ScopeDataHandle owner(data);
         PCDataFactory::getFactory().initializePCData(data, points, false, nullptr);
 
         Pipe pieces;
-        if (DetectPipe(data, {}, pieces, nullptr) != ErrorCode::Success) return 1;
+        if (DetectPipe(data, {}, pieces, nullptr) != ErrorCode::Success) throw std::runtime_error("no pipes");
         std::vector<PipeElement> known;
         for (const PipeElement& piece : pieces.elements) {
             const Point3d &a = piece.point, b = {piece.vector.x, piece.vector.y, piece.vector.z};

@@ -246,5 +246,6 @@ int main(int argc, char** argv)
     AddSectionRows(table);
     AddShapeRows(table);
     AddPointRows(table);
+    AddOutlineRows(table);
     Print(table, Measure(TasksOf(table, settings), settings), settings);
 }

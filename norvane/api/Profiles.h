@@ -9,7 +9,8 @@
 namespace Norvane::Ko {
 
 struct ProfileReconOption {
-    /// Thin the points on a grid a fifth as wide as their spacing.
+    /// Thin the points on a grid a fifth as wide as their spacing. Without it, they count as a jagged rim,
+    /// which curves follow less closely.
     bool unify = true;
     /// Move the points onto the curve that their neighbours follow.
     bool smooth = true;
@@ -46,8 +47,10 @@ struct ProfileReconstructResult {
 /// first three rows of `SliceResult::transform`, which are t[0], t[1], t[2], t[4], t[5], t[6], t[8], t[9] and
 /// t[10], and the point of the slice. Curves follow the points as closely as their noise allows; where that
 /// is more than ten times their spacing, first average them in cells. Where the plane skims a surface, such
-/// as a table top, points fill an area, and what is drawn among them means nothing. An arc that
-/// rises by less than a twentieth of its length, as a conductor sags, comes as several lines.
+/// as a table top, points fill an area, and what is drawn among them means nothing. An arc that rises by less
+/// than a twentieth of its length, as a conductor sags, comes as several lines. Thin parts, such as the web
+/// of a steel profile, break into pieces where merged scans disagree by a few millimetres: take the points of
+/// one.
 ///
 /// With `regularize`, curves run on to the next end nearby, and straight connectors bridge what doesn't meet.
 /// Among furniture, where a section has many loose ends, some of this is guesswork: up to a tenth of what is

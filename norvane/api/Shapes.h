@@ -269,12 +269,13 @@ enum class PrimitiveSurfaceType : int {
     Saddle = 4,
 };
 
-/// Tells how the surface bends around the point of the scan nearest to `point`: as most points within 10
-/// times `radius` do. Radii of more than 6 units count as flat. Unknown when no other point is that near, and
-/// for data on disk. Failed, with `type` unchanged, for data of fewer than two points.
+/// Tells how the surface bends around the point of the scan nearest to `point`, within 10 times `radius`.
+/// Best that is about as wide as the thing picked, and holds some dozens of points: what bends by less than
+/// noise counts as flat. So do radii of more than 6 units that are also more than 6 times as large as the
+/// neighbourhood. Unknown when no other point is that near, and for data on disk. Failed, with `type`
+/// unchanged, for data of fewer than two points.
 ///
-/// Uses the curvatures that `CalcCurvatures` finds; when they are missing, each call finds those of the
-/// points that count. The option, `user` and the callback have no effect.
+/// The option, `user` and the callback have no effect.
 NORVANE_API ErrorCode QuadricShapeExtract(PCDataHandle& data, const Point3d& point, double radius,
                                           QuadricOption option, PrimitiveSurfaceType& type, void* user,
                                           IProgressCallback* callback);

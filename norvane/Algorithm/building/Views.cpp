@@ -139,6 +139,14 @@ struct Region {
     }
 };
 
+/// Whether anything lies away from most points, as it does beyond a window. A closer look takes longer.
+bool MayHaveViews(const LevelledCloud& cloud)
+{
+    constexpr StrayPoints views = {.oneIn = 50, .distance = 0.05};
+    const RyGeVector3d most = BoxWithoutStrays(*cloud.data, views).sides(), all = cloud.box.sides();
+    return most.x < all.x || most.y < all.y;
+}
+
 /// The region around all rooms that lie closer together than a quarter of their height.
 Region FindBuilding(const LevelledCloud& cloud, double cellSize)
 {
@@ -171,6 +179,7 @@ void LeaveOutViews(LevelledCloud& cloud, double spacing, double largestSpacing)
     // Cubes that leave no gaps in a floor.
     constexpr double cellInSpacings = 5.0, cellInLargestSpacings = 2.0;
     constexpr double mostPoints = 0.7;
+    if (!MayHaveViews(cloud)) return;
     const Region building =
         FindBuilding(cloud, std::max(cellInSpacings * spacing, cellInLargestSpacings * largestSpacing));
     std::vector<Point3d> inside;

@@ -60,6 +60,7 @@ void PlaneSearch::buildGrid()
     constexpr int pointsPerCell = 30;
     constexpr std::size_t fewestPerCell = 10;
     grid_.BuildGridWithin(BoxWithoutStrays(data_), data_, pointsPerCell);
+    removeMisses();
     const auto holdTooFew = [this] {
         std::size_t occupied = 0;
         grid_.ForEachCell([&](const PCIndexGrid& cell) { occupied += !cell.IsEmpty(); });
@@ -75,6 +76,16 @@ void PlaneSearch::buildGrid()
     inLines_ = way > 0.0;
     const double factor = linesPerCell * way / grid_.GetCellDimension();
     if (factor > 1.0) grid_.WidenCells(data_, factor);
+}
+
+/// Takes out rays that hit nothing. Scanners put all of them at the origin, which may lie amid the others.
+void PlaneSearch::removeMisses()
+{
+    PCXYZSpace::Place place = {};
+    PCIndexGrid* cell = grid_.GetGrid(RyGeOrigin3d, place.i, place.j, place.k);
+    if (cell == nullptr) return;
+    const auto isMiss = [this](int i) { return points_[static_cast<std::size_t>(i)] == RyGeOrigin3d; };
+    if (std::ranges::count_if(cell->GetPtIndices(), isMiss) > 1) std::erase_if(cell->GetPtIndices(), isMiss);
 }
 
 /// How far apart the lines lie in which the scanner has set most points, where they are far apart; 0 for
@@ -101,9 +112,8 @@ double PlaneSearch::wayToNextLine()
 double PlaneSearch::exactness()
 {
     constexpr std::size_t samples = 500, neighbours = 30, fewest = 8;
-    // Of a normal distribution nearly all lies within four deviations. Scans without noise aren't exact to
-    // the last digit either.
-    constexpr double deviations = 4.0, leastOfReach = 0.08;
+    // Scans without noise aren't exact to the last digit either.
+    constexpr double deviations = 3.0, leastOfReach = 0.08;
     std::vector<double> noises, reaches;
     for (const std::uint32_t draw : FirstDraws<samples>()) {
         const std::size_t index = draw % data_.size();
@@ -442,6 +452,7 @@ ErrorCode PlaneSearch::findAt(const RyGePoint3d& p, PlaneInfo& plane)
     PCIndexGrid* cell = grid_.GetGrid(*nearest, place.i, place.j, place.k);
     addPoints(*cell, *nearest, growth);
     grow(growth, DummyProgress::instance());
+    if (!(std::abs(growth.offsetOf(*nearest)) <= rules_.distance)) return ErrorCode::Failed;
     plane = toPlaneInfo(growth);
     return ErrorCode::Success;
 }
@@ -467,6 +478,8 @@ bool PlaneSearch::fitAround(std::size_t start, const std::vector<RyGePoint3d>& p
     neighbours = NearestTo(start, points, mostNeighbours);
     for (; neighbours.size() >= neighboursInLine; neighbours.resize(neighbours.size() / 2)) {
         if (fit(neighbours)) return true;
+        // Around a corner, fewer of them lie in a single line, and in the plane of the scanner's beam.
+        if (inLines_) return false;
     }
     return false;
 }

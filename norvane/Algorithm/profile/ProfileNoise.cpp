@@ -4,17 +4,11 @@
 #include <cmath>
 
 #include "norvane/core/fitting/LineFit2d.h"
+#include "norvane/core/numeric/Quantile.h"
 
 namespace Norvane::Ko::detail {
 
 namespace {
-
-double Median(std::vector<double> values)
-{
-    const auto middle = values.begin() + std::ssize(values) / 2;
-    std::ranges::nth_element(values, middle);
-    return *middle;
-}
 
 std::vector<RyGePoint2d> SomeOf(const std::vector<RyGePoint2d>& points)
 {
@@ -94,14 +88,14 @@ ProfileNoise::ProfileNoise(const std::vector<RyGePoint2d>& points) : places_(Som
     for (const RyGePoint2d& p : places_)
         found.push_back(DeviationAround(p, index, points));
     if (found.empty()) return;
-    const double largest = most * Median(found);
+    const double largest = most * MedianOf(found);
     for (const RyGePoint2d& p : places_) {
         std::vector<Neighbour> nearest;
         index_.findNearest({p.x, p.y, 0.0}, around, nearest);
         std::vector<double> deviations;
         for (const Neighbour& neighbour : nearest)
             deviations.push_back(found[neighbour.index]);
-        deviations_.push_back(std::min(largest, Median(deviations)));
+        deviations_.push_back(std::min(largest, MedianOf(deviations)));
     }
 }
 

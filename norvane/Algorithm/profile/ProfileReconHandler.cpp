@@ -150,7 +150,7 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
             normals.push_back((n.x * frame.u + n.y * frame.v).normalized());
         }
     }
-    // On a line, the next point lies nearer than ten do on average.
+    // On a line, the next point is so much nearer than ten are on average.
     const double tolerance = option.unify ? 0.4 * closeness.spacing : closeness.spacing;
     if (option.regularize && !RegularizeProfile(curves_, option.distanceFactor * closeness.spacing,
                                                 option.regularizeAngle, tolerance, sequences_))

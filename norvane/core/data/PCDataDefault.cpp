@@ -4,7 +4,6 @@
 #include <limits>
 #include <numeric>
 #include <optional>
-#include <unordered_map>
 #include <utility>
 
 #include "norvane/core/data/NeighbourCountScope.h"
@@ -233,36 +232,6 @@ bool PCDataDefault::computeCurvatures()
     for (const std::uint32_t place : surface.placeOfPoint())
         curvatures_.push_back(found[place]);
     return true;
-}
-
-std::vector<std::pair<double, double>> PCDataDefault::curvaturesAround(std::size_t i, double radius)
-{
-    std::vector<std::size_t> around;
-    getRadiusNeighbours(i, radius, around);
-    std::vector<std::pair<double, double>> found;
-    if (hasCurvatures()) {
-        for (const std::size_t k : around)
-            found.emplace_back(curvatures_[k].max, curvatures_[k].min);
-        return found;
-    }
-    if (around.empty()) return found;
-    const double spacing = surfaceSpacing();
-    getRadiusNeighbours(i, radius + ScannedSurface::reach * spacing, around);
-    around.push_back(i);
-    std::vector<Point3d> points;
-    for (const std::size_t k : around)
-        points.push_back(points_[k]);
-    ScannedSurface surface(points, spacing);
-    std::unordered_map<std::uint32_t, Curvatures> curvaturesAt;
-    const RyGePoint3d centre = ToRyGePoint3d(points_[i]);
-    for (std::size_t k = 0; k + 1 < points.size(); ++k) {
-        if (ToRyGePoint3d(points[k]).distanceTo(centre) > radius) continue;
-        const std::uint32_t place = surface.placeOfPoint()[k];
-        const auto [own, isNew] = curvaturesAt.try_emplace(place);
-        if (isNew) own->second = surface.curvaturesAt(place);
-        found.emplace_back(own->second.max, own->second.min);
-    }
-    return found;
 }
 
 /// The curvatures of a point as seen from the side of its normal. Until the normals are oriented, any side

@@ -101,9 +101,6 @@ public:
     }
 
     bool computeCurvatures() override;
-    /// The larger and the smaller curvature, seen from any side, of the points within `radius` of point `i`
-    /// without itself. Where the data has none yet, it finds only these, and doesn't keep them.
-    std::vector<std::pair<double, double>> curvaturesAround(std::size_t i, double radius);
     bool hasCurvatures() const override { return !curvatures_.empty(); }
     /// -1 while there are no curvatures.
     double maxCurvatureAt(std::size_t i) const override { return curvaturesAt(i).max; }

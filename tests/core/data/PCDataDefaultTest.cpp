@@ -236,10 +236,6 @@ TEST(PCDataDefault, CurvaturesWherePointsCrowd)
     };
     for (std::size_t i = 1; i < points.size(); i += 200)
         expectThoseOfTheTank(data.maxCurvatureAt(i), data.minCurvatureAt(i));
-    // Those of a few points come out the same.
-    PCDataDefault fresh(points);
-    for (const auto& [larger, smaller] : fresh.curvaturesAround(1, 0.02))
-        expectThoseOfTheTank(larger, smaller);
 
     const double spacing = data.getDensity(100, 6);
     EXPECT_LT(detail::ScannedSurface(points, spacing).size(), 0.75 * static_cast<double>(points.size()))
