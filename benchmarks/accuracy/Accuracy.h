@@ -110,3 +110,4 @@ void AddPlaneRows(AccuracyTable& table);
 void AddSectionRows(AccuracyTable& table);
 void AddShapeRows(AccuracyTable& table);
 void AddPointRows(AccuracyTable& table);
+void AddOutlineRows(AccuracyTable& table);

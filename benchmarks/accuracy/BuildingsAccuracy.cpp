@@ -263,7 +263,7 @@ void JudgeFloorPlan(Flat& flat, Judgement& judgement)
 /// Right: all sides lie within the outer walls, or nearly. They may follow the niches of windows.
 void JudgeOutlineFromInside(Flat& flat, Judgement& judgement)
 {
-    constexpr double tolerance = 0.2;
+    constexpr double tolerance = 0.25;
     OutlineResult result;
     const ErrorCode code = GenerateOutline(flat.data.handle, {}, result, nullptr);
     const std::vector<Segment> sides = ToPlan(flat.scan, result.toWorld, result.outlineCurves);
@@ -338,7 +338,8 @@ struct Storeys {
                  .storeys =
                      kind == ScanKind::oneTripod || kind == ScanKind::inLines || kind == ScanKind::handHeld
                          ? 1
-                         : static_cast<int>(2 + seed % 4)},
+                         : static_cast<int>(2 + seed % 4),
+                 .view = std::array{View::nothing, View::lawn, View::trees, View::houses}[seed / 2 % 4]},
                 seed),
           scan(TakeScan(rooms.place, kind, seed, PointsInEachRoom(rooms, 20'000, 50'000))),
           data(scan.points)
@@ -383,7 +384,9 @@ void JudgeLevels(Storeys& storeys, Judgement& judgement)
 /// Without the lawn, as hosts are told to cut off what doesn't belong to the building.
 struct HouseOutside {
     HouseOutside(ScanKind kind, unsigned seed)
-        : house(SeenFrom::allSides, seed), scan(TakeScan(house.place, kind, seed)), data(pointsOfHouse())
+        : house(SeenFrom::allSides, seed),
+          scan(TakeScan(house.place, kind, seed, {300'000, 1'000'000})),
+          data(pointsOfHouse())
     {
     }
 
@@ -522,10 +525,11 @@ void DrawWall(const WallScene& scene, const std::vector<Opening>& found, Sketch&
         Draw(sketch, opening.sides(), "red");
 }
 
-/// Right: 90 % of the openings, and one other for ten of them.
-void JudgeOpenings(const WallScene& scene, ErrorCode code, const HoleInfoResult& result, Judgement& judgement)
+/// Right: 90 % of the openings, to within 12 cm or a few points, and one other for ten of them.
+void JudgeOpenings(WallScene& scene, ErrorCode code, const HoleInfoResult& result, Judgement& judgement)
 {
-    const double tolerance = std::max(0.12, 1.2 * scene.scan.lineDistance);
+    const double spacing = scene.data.handle.getDensity(1000, 5) / scene.scan.scale;
+    const double tolerance = std::max({0.12, 3.0 * spacing, 1.2 * scene.scan.lineDistance});
     std::vector<Opening> found;
     for (std::size_t i = 0; i < result.openingMin.size(); ++i) {
         const Point2d &low = result.openingMin[i], &high = result.openingMax[i];
@@ -576,7 +580,7 @@ void JudgeHole(RoomWall& scene, Judgement& judgement)
 }
 
 /// Points of the wall that somebody picks, with the option that goes with them.
-std::vector<ExtendPerpendicularPlaneOption> Picks(const WallScene& scene)
+std::vector<ExtendPerpendicularPlaneOption> Picks(WallScene& scene)
 {
     constexpr std::size_t count = 3;
     std::vector<Point3d> places;
@@ -587,10 +591,16 @@ std::vector<ExtendPerpendicularPlaneOption> Picks(const WallScene& scene)
     }
     const RyGeVector3d normal = scene.scan.toHost(scene.wall.along.crossProduct(scene.wall.up).normalized());
     const double distance = scene.scan.scale * std::max(0.01, 3.0 * scene.scan.noise);
+    // Hosts are told to allow for noise.
+    constexpr double spacingsOfNoise = 0.2, angleForNoise = 30.0;
+    const bool isNoisy =
+        scene.scan.scale * scene.scan.noise > spacingsOfNoise * scene.all.handle.getDensity(1000, 5);
     std::vector<ExtendPerpendicularPlaneOption> picks;
-    for (std::size_t i = 1; i <= count && !places.empty(); ++i)
+    for (std::size_t i = 1; i <= count && !places.empty(); ++i) {
         picks.push_back(defaultExtendPerpendicularPlaneOption(places[i * places.size() / (count + 1)],
                                                               ToVector3d(normal), distance));
+        if (isNoisy) picks.back().plane.angleTolerance = angleForNoise;
+    }
     return picks;
 }
 

@@ -1,5 +1,6 @@
 // How often each operation is right, on each kind of scan: operations down, kinds across, in per cent.
 
+#include <sys/time.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -82,16 +83,22 @@ struct Cell {
     double seconds = 0.0;
 };
 
+/// Ends the process unless it asks again within so much processor time: an operation that takes longer is no
+/// use to anybody.
+void LimitTime()
+{
+    constexpr itimerval limit = {{}, {.tv_sec = 60, .tv_usec = 0}};
+    setitimer(ITIMER_PROF, &limit, nullptr);
+}
+
 void Judge(const Task& task, const Settings& settings)
 {
-    // An operation that takes so long is no use to anybody.
-    constexpr unsigned mostSeconds = 120;
     const std::string& kind = task.group->kinds[task.kind];
-    alarm(mostSeconds);
+    LimitTime();
     const std::shared_ptr<void> scene = task.group->make(task.kind, task.seed);
     for (const std::size_t row : task.rows) {
         const std::string& operation = task.group->rows[row].operation;
-        alarm(mostSeconds);
+        LimitTime();
         const std::clock_t start = std::clock();
         Judgement judgement;
         judgement.wantsPicture = !settings.pictures.empty();
@@ -239,5 +246,6 @@ int main(int argc, char** argv)
     AddSectionRows(table);
     AddShapeRows(table);
     AddPointRows(table);
+    AddOutlineRows(table);
     Print(table, Measure(TasksOf(table, settings), settings), settings);
 }

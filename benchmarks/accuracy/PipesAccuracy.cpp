@@ -123,7 +123,9 @@ struct Reducer : PlantScan {
 void PlantScan::look()
 {
     constexpr std::size_t fewestPoints = 500, sectors = 24;
-    constexpr double leastTurn = pi / 2.0, fewestAcross = 6.0;
+    // In a diameter.
+    constexpr double fewestSpacings = 6.0, fewestLines = 2.0;
+    constexpr double leastTurn = pi / 2.0;
     std::vector<int> pipeOf(static_cast<std::size_t>(plant.place.world.size()), -1);
     for (std::size_t i = 0; i < plant.pipes.size(); ++i)
         pipeOf[static_cast<std::size_t>(plant.pipes[i].label)] = static_cast<int>(i);
@@ -159,11 +161,10 @@ void PlantScan::look()
         const double length = step * static_cast<double>(sight.places.size());
         const double spacing =
             std::sqrt(turn * pipe.radius * length / static_cast<double>(sight.points.size() + 1));
-        const double lines = std::max(spacing, scan.lineDistance);
-        sight.isClear = sight.points.size() >= fewestPoints && turn >= leastTurn &&
-                        length >= std::max(0.3, 3.0 * pipe.radius) &&
-                        turn * pipe.radius >= fewestAcross * spacing && length >= 3.0 * lines &&
-                        scan.noise < 0.15 * pipe.radius;
+        sight.isClear =
+            sight.points.size() >= fewestPoints && turn >= leastTurn &&
+            length >= std::max(0.3, 3.0 * pipe.radius) && 2.0 * pipe.radius >= fewestSpacings * spacing &&
+            2.0 * pipe.radius >= fewestLines * scan.lineDistance && scan.noise < 0.15 * pipe.radius;
     }
 }
 
@@ -442,16 +443,20 @@ void JudgeElbows(PlantScan& scene, Judgement& judgement)
     }
 }
 
-/// Right: a pipe gets its diameter, and the same as most others of its size.
+/// Right: a pipe gets its diameter, and the same as most others of its size. Those that were measured by more
+/// than half the limit too large or too small are beyond what the correction promises.
 void JudgeDiameters(PlantScan& scene, Judgement& judgement)
 {
+    constexpr double mostOff = 0.025;
     const auto longest = LongestPieces(scene);
     std::vector<double> diameters;
     std::vector<const PipeSize*> sizes;
     for (std::size_t i = 0; i < longest.size(); ++i) {
         const double radius = scene.plant.pipes[i].radius;
         if (!longest[i] || std::abs(SizeOf(radius).radius() - radius) > 1e-6) continue;
-        diameters.push_back(2.0 * scene.detected()[*longest[i]].radius);
+        const double measured = scene.detected()[*longest[i]].radius;
+        if (std::abs(measured - radius) > mostOff * radius) continue;
+        diameters.push_back(2.0 * measured);
         sizes.push_back(&SizeOf(radius));
     }
     if (diameters.empty()) return;

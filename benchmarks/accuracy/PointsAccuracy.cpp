@@ -54,8 +54,7 @@ struct Plant {
         radii[world.addCylinder({2, 1.2, 0}, {0, 0, 2.2}, tank)] = tank;
         for (const auto& [centre, radius] :
              {std::pair(RyGePoint3d{2, 1.2, 2.2}, tank), {{5.5, 1.5, 1}, ball}}) {
-            balls.push_back(world.addSphere(centre, radius));
-            radii[balls.back()] = radius;
+            radii[world.addSphere(centre, radius)] = radius;
         }
         place.stations = {{4, 0.6, 1.7}, {7.4, 0.5, 1.5}, {0.6, 2.6, 1.6}, {7, 3, 1.8}};
         place.way = {RyGePoint3d{0.4, 0.2, 1.5}, RyGePoint3d{7.8, 0.2, 1.5}};
@@ -65,7 +64,6 @@ struct Plant {
     ScanPlace place;
     /// Of pipes, tanks and balls by their labels.
     std::map<int, double> radii;
-    std::vector<int> balls;
 };
 
 /// Houses with gables and windows along a street.
@@ -464,19 +462,47 @@ void JudgeSegments(const FurnishedScan& scene, Judgement& judgement)
     judgement.right(joined.empty() && missing.empty(), joined + missing);
 }
 
-/// Right: no segment holds both balls and what is bent in one direction at most.
-void JudgeSegmentsByType(const PlantScan& scene, Judgement& judgement)
-{
-    constexpr double pure = 0.9;
-    for (const auto& counts : CountSurfaces(scene.scan, SegmentPoints_Diff)) {
-        double onBalls = 0.0, all = 0.0;
-        for (const auto& [label, count] : counts) {
-            all += static_cast<double>(count);
-            if (std::ranges::find(scene.plant.balls, label) != scene.plant.balls.end())
-                onBalls += static_cast<double>(count);
+/// A tank with a dome, seen from platforms around it.
+struct TankScan {
+    TankScan(ScanKind kind, unsigned seed)
+    {
+        Draws draw(seed);
+        const double radius = draw(1.5, 3.0), height = draw(2.0, 4.0) * radius, around = draw(0.0, 2.0);
+        wall = place.world.addCylinder({0, 0, 0}, {0, 0, height}, radius);
+        dome = place.world.addSphere({0, 0, height}, radius);
+        for (const double turn : {0.0, 1.6, 3.2, 4.8}) {
+            place.stations.push_back({3.0 * radius * std::cos(turn + around),
+                                      3.0 * radius * std::sin(turn + around), height + radius});
         }
-        judgement.right(std::max(onBalls, all - onBalls) > pure * all, Percent(onBalls / all) + " on balls");
+        place.way = {RyGePoint3d{-6.0 * radius, -3.0 * radius, height + radius},
+                     RyGePoint3d{2.0 * radius, -3.0 * radius, height + radius}};
+        const RyGePoint3d centre = {0, 0, height};
+        place.target = centre + radius * (place.stations[0] - centre).normalized();
+        scan = TakeScan(place, kind, seed, {20'000, 60'000});
     }
+
+    ScanPlace place;
+    int wall, dome;
+    Scan scan;
+};
+
+/// Right: the dome in a segment apart from the wall.
+void JudgeSegmentsByType(const TankScan& scene, Judgement& judgement)
+{
+    constexpr double most = 0.6;
+    const auto segments = CountSurfaces(scene.scan, SegmentPoints_Diff);
+    const double size = static_cast<double>(std::ranges::count(scene.scan.labels, scene.dome));
+    double found = 0.0;
+    std::string sizes;
+    for (const auto& counts : segments) {
+        const auto countOf = [&](int label) {
+            return counts.contains(label) ? static_cast<double>(counts.at(label)) : 0.0;
+        };
+        if (countOf(scene.dome) > 2.0 * countOf(scene.wall)) found += countOf(scene.dome);
+        sizes += std::to_string(static_cast<int>(countOf(scene.dome))) + " of the dome and " +
+                 std::to_string(static_cast<int>(countOf(scene.wall))) + " of the wall, ";
+    }
+    judgement.right(found > most * size, sizes + "dome " + std::to_string(static_cast<int>(size)));
 }
 
 }  // namespace
@@ -517,7 +543,7 @@ void AddPointRows(AccuracyTable& table)
                              {"CheckPointIndex", JudgeIndex},
                              {"RemovePCSparseOutliers", JudgeOutliers},
                              {"SmoothPointCloud", JudgeSmoothing}});
-    table.add<PlantScan>(fromGround,
-                         {{"CalcCurvatures", JudgeCurvatures}, {"SegmentPoints_Diff", JudgeSegmentsByType}});
+    table.add<PlantScan>(fromGround, {{"CalcCurvatures", JudgeCurvatures}});
+    table.add<TankScan>(fromGround, {{"SegmentPoints_Diff", JudgeSegmentsByType}});
     table.add<FurnishedScan>(fromGround, {{"SegmentPoints", JudgeSegments}});
 }

@@ -128,7 +128,7 @@ struct ScanToCut {
         return found->second;
     }
 
-    static constexpr int notCut = -1;
+    static constexpr int skimmed = -1;
     /// The sides of the shape that a parallel plane cuts.
     std::set<int> sidesCut(double height) const
     {
@@ -140,6 +140,8 @@ struct ScanToCut {
     /// The scan's points near that plane, by the sides that they lie on.
     std::map<int, Points> sidesNear(double height) const
     {
+        // The points of a surface that hardly rises from the plane form no line.
+        constexpr double flattest = 0.7;
         const std::set<int> cutSides = sidesCut(height);
         std::map<int, Points> sides;
         for (std::size_t i = 0; i < scan.points.size(); ++i) {
@@ -147,7 +149,9 @@ struct ScanToCut {
             const RyGePoint3d p = scan.toPlace(scan.points[i]);
             if (std::abs(plane.height(p) - height) > reach) continue;
             const int side = cut.sides[static_cast<std::size_t>(scan.labels[i])];
-            sides[cutSides.contains(side) ? side : notCut].push_back(plane.project(p));
+            const double along = std::abs(cut.place.world.normalAt(scan.labels[i], p).dotProduct(plane.w));
+            const bool isCut = cutSides.contains(side) && along < flattest;
+            sides[isCut ? side : skimmed].push_back(plane.project(p));
         }
         return sides;
     }
@@ -215,7 +219,7 @@ void JudgeSection(const ScanToCut& scene, const std::vector<Point3d>& section, d
     Points all;
     for (const auto& [side, onSide] : scene.sidesNear(height)) {
         all.insert(all.end(), onSide.begin(), onSide.end());
-        if (side == ScanToCut::notCut) continue;
+        if (side == ScanToCut::skimmed) continue;
         for (const RyGePoint2d& p : onSide) {
             seen += 1.0;
             missed += index.distanceTo(p) > tolerance;
@@ -280,15 +284,27 @@ Points PointsAlong(const std::vector<Path>& paths, double step)
 
 /// What curves are drawn from, in metres.
 struct Section {
-    Section(ScanToCut& scene, const std::vector<Point3d>& points)
-        : shape(NameOf(scene.shape)), points(scene.inPlane(points)), deviations(3.0 * scene.scan.noise)
+    Section(ScanToCut& scene, const std::vector<Point3d>& section)
+        : shape(NameOf(scene.shape)),
+          world(&scene.cut.place.world),
+          plane(scene.plane),
+          deviations(3.0 * scene.scan.noise)
     {
-        for (const Point3d& p : points)
+        const std::map<int, Points> seen = scene.sidesNear(0.0);
+        for (const auto& [side, onSide] : seen) {
+            shown.insert(shown.end(), onSide.begin(), onSide.end());
+            isSkimmed.resize(shown.size(), side == ScanToCut::skimmed);
+        }
+        const PointsInPlane index(shown);
+        for (const Point3d& p : section) {
+            const RyGePoint2d place = scene.inPlane(p);
+            if (shown.empty() || isSkimmed[index.nearestTo(place).index]) continue;
+            points.push_back(place);
             spacings.push_back(scene.spacingAt(p));
+        }
         // One side may be seen in several places. What lies farther apart than this isn't joined.
         const double gap = 5.0 * scene.spacing.mean() / scene.scan.scale;
         constexpr std::size_t fewest = 5;
-        const std::map<int, Points> seen = scene.sidesNear(0.0);
         // Those that the scan doesn't show may be drawn between others.
         for (const int side : seen.empty() ? std::set<int>{} : scene.sidesCut(0.0)) {
             const auto found = seen.find(side);
@@ -299,7 +315,27 @@ struct Section {
         }
     }
 
+    /// Whether a side of the shape runs there, seen or not.
+    bool isOnShape(const RyGePoint2d& p, double farthest) const
+    {
+        constexpr int directions = 8;
+        for (int i = 0; i < directions; ++i) {
+            const double turn = 2.0 * std::numbers::pi * i / directions;
+            const RyGeVector3d ray = std::cos(turn) * plane.u + std::sin(turn) * plane.v;
+            if (world->hit(plane.lift(p) - farthest * ray, ray).distance <= 2.0 * farthest) return true;
+        }
+        return false;
+    }
+
     std::string shape;
+    const World* world = nullptr;
+    PlaneFrame plane;
+    /// The scan's points near the plane.
+    Points shown;
+    /// Which of them lie on a surface that the plane misses or skims, such as a table top just below it. They
+    /// form no lines, and what is drawn there doesn't matter.
+    std::vector<bool> isSkimmed;
+    /// Those of the section that form lines.
     Points points;
     /// How far apart the scan's points lie around each of them.
     std::vector<double> spacings;
@@ -314,12 +350,22 @@ struct Drawing {
     Drawing(const Section& section, std::vector<Path> drawn) : section(section), paths(std::move(drawn))
     {
         if (section.points.empty()) return;
-        const PointsInPlane index(section.points);
-        const double spacing = *std::ranges::min_element(section.spacings);
-        const Points along = PointsAlong(paths, std::max(0.002, 0.25 * spacing));
+        const PointsInPlane index(section.points), shown(section.shown);
+        const double step = std::max(0.002, 0.25 * *std::ranges::min_element(section.spacings));
+        std::erase_if(paths, [&](const Path& path) {
+            const Points onPath = PointsAlong({path}, step);
+            return 2 * std::ranges::count_if(onPath,
+                                             [&](const RyGePoint2d& p) {
+                                                 return section.isSkimmed[shown.nearestTo(p).index];
+                                             }) >
+                   std::ssize(onPath);
+        });
+        const Points along = PointsAlong(paths, step);
         for (const RyGePoint2d& p : along) {
             const auto [nearest, distance] = index.nearestTo(p);
-            if (distance <= section.deviations + section.spacings[nearest]) onPoints += 1.0;
+            const double farthest = section.deviations + section.spacings[nearest];
+            onPoints += std::min(distance, shown.distanceTo(p)) <= farthest ||
+                        section.isOnShape(p, section.deviations + 0.5 * section.spacings[nearest]);
         }
         const PointsInPlane curves(along);
         for (std::size_t i = 0; i < section.points.size(); ++i) {
@@ -333,8 +379,9 @@ struct Drawing {
     std::string text() const
     {
         std::ostringstream why;
-        why << section.shape << ": " << onPoints << " of what is drawn lies on points, " << followed
-            << " of the points on a curve, " << paths.size() << " pieces for " << section.sides << " sides";
+        why << section.shape << ": " << onPoints << " of what is drawn lies on points or on a side, "
+            << followed << " of the points on a curve, " << paths.size() << " pieces for " << section.sides
+            << " sides";
         return why.str();
     }
     void draw(Sketch& sketch) const
@@ -351,6 +398,7 @@ struct Drawing {
 };
 
 /// Right: the curves lie on the points and the points on curves, and there are no more pieces than sides.
+/// What closes the outline along a side that the scan doesn't show is right, too.
 void JudgeProfile(const Section& section, std::vector<Path> paths, Judgement& judgement)
 {
     if (section.sides == 0) return;

@@ -40,7 +40,7 @@ struct FloorPlanOption {
     /// The gap that ends a wall, in the same unit. Those less than twice as wide become openings in it: by
     /// default those of 0.4 to 0.8 m when points are 4 cm apart. An opening of 1 m then takes a factor of 20.
     /// Seen from a single place, far walls have few points. A factor of 45 finds more of them, but closes
-    /// openings.
+    /// openings. Scanners on wheels set points in lines: gaps are then more than five lines wide.
     double lineSecondDistanceFactor = 15.0;
     /// An axis line has walls along more than this part of the building.
     double segmentFactor = 0.3;
@@ -74,7 +74,7 @@ struct FloorPlanResult {
 /// in the plan. To find doors, call `DetectPlanes`, and `ExtractFacade` with the points of each wall. Roofs
 /// steeper than some 37 degrees pass for walls, seen from inside an attic: cut them off.
 ///
-/// Failed when there is no floor, and when the building is too low: less than some 50 times the point
+/// Failed when there is no floor, and when the building is too low: less than some 40 times the point
 /// spacing, or, for large scans, a twentieth of its width. The scan of a wide hall is best cut into parts.
 /// InvalidInput for an up direction without length. `result` then stays as it was.
 NORVANE_API ErrorCode GenerateFloorPlan(PCDataHandle& handle, const FloorPlanOption& option,
@@ -142,7 +142,8 @@ struct OutlineResult {
 };
 
 /// Finds the outline of a building, or of anything else, as seen from above, bushes at its walls included. So
-/// is what the scanner saw out of the windows: cut that off, or the outline follows it with many sides. It
+/// is what the scanner saw out of the windows: cut that off, or the outline follows it with many sides. From
+/// inside it also follows the niches of windows: there, take the ceiling by `ExtractMainPlane`. The outline
 /// takes some 2,000 points of a roof alone, or 5,000 with walls, and sides shorter than 40 times their
 /// spacing are inexact; on a floor or ceiling without walls, the spacing where points are farthest apart. In
 /// rare cases the last side ends before it meets the first one.
@@ -192,10 +193,11 @@ struct ExtractFacadeOption {
 
 /// Finds the windows and doors in the scan of a single wall, but no bands of windows more than 6.5 times as
 /// long as high. From a vehicle, or from a place close to one end of the wall, they must also be more than
-/// five times as wide as the lines of the scanner, or the points at the far end, are apart. What furniture
-/// hides of the wall may count as one, too, or widen a door beside it.
-/// Failed when there is no straight edge upwards or none along the wall, InvalidInput for a cell size that is
-/// not positive; `result` then stays as it was.
+/// five times as wide as the lines of the scanner, or the points at the far end, are apart. Where noise is
+/// not far smaller than windows are deep, as in photos from a drone, many are missing. What furniture hides
+/// of the wall may count as one, too, or widen a door beside it. Failed when there is no straight edge
+/// upwards or none along the wall, InvalidInput for a cell size that is not positive; `result` then stays as
+/// it was.
 NORVANE_API ErrorCode ExtractFacade(PCDataHandle& handle, const ExtractFacadeOption& option,
                                     HoleInfoResult& result, IProgressCallback* callback);
 

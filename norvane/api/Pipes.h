@@ -13,6 +13,9 @@ namespace Norvane::Ko {
 
 // Pipes are found in any unit. Nominal sizes and fittings are in metres, so corrections want metres, too.
 // Angles are in radians.
+//
+// A pipe shows when its diameter is at least six times the point spacing there; where a scanner on a vehicle
+// set the points in lines, also twice the distance of the lines.
 
 /// A straight piece of a pipe, or an elbow.
 struct PipeElement {
@@ -46,9 +49,9 @@ struct Pipe {
 /// its straight pieces and elbows in the order in which they are found; `CorrectPipe` orders and joins them.
 /// Where something hides the pipe, such as a flange, a support or a shadow, it goes on behind it, up to 0.8
 /// times the length of the straight piece before. Stretches of fewer than 200 points are missed. When no
-/// surface shows at `seed`, the search goes on from random points, and may answer another pipe of the scan.
-/// Of the option it reads `distanceFactor`, `normalThreshold` and `minSupport`. Success also when there is no
-/// pipe; Failed when there is no such point, Cancelled when the callback asked to stop.
+/// surface shows at `seed` or beside it, the search goes on from random points, and may answer another pipe
+/// of the scan. Of the option it reads `distanceFactor`, `normalThreshold` and `minSupport`. Success also
+/// when there is no pipe; Failed when there is no such point, Cancelled when the callback asked to stop.
 NORVANE_API ErrorCode ExtractPipe(PCDataHandle& data, Point3d seed, const QuadricOption& option, Pipe& pipe,
                                   IProgressCallback* callback);
 
@@ -67,12 +70,18 @@ NORVANE_API ErrorCode DetectPipe(PCDataHandle& data, const QuadricOption& option
 ///
 /// `standard` gives pipes the nearest nominal size from 1/2 to 12 inches, and elbows the dimensions of
 /// standard fittings of that size, smaller only where there is no room. The nominal size counts as the
-/// diameter, so that the outer diameters of real pipes come out too large: a 4-inch pipe of 114.3 mm gets
-/// 127 mm. `PipeDiametersCorrection` without `snap` keeps them. Without `standard` the measured sizes stay,
-/// and there are elbows where `input` has some.
+/// diameter. Steel pipes measure more, and would get the next size as often as their own. For these, first
+/// set each `radius` to half the nominal size whose outer diameter is nearest to the measured one, and in the
+/// output the other way round:
+///
+///     inches       1/2   3/4     1 1 1/4 1 1/2     2 2 1/2     3 3 1/2     4     5     6     8    10    12
+///     outer (mm)  21.3  26.7  33.4  42.2  48.3  60.3  73.0  88.9 101.6 114.3 141.3 168.3 219.1 273.1 323.9
+///
+/// Without `standard` the measured sizes stay, and there are elbows where `input` has some.
 ///
 /// The pieces should belong together: ends whose axes meet are joined across gaps of up to 0.8 times the
-/// length of the longer piece, also between pipes that have nothing to do with each other.
+/// length of the longer piece, also between pipes that have nothing to do with each other. No elbow leads to
+/// a pipe of less than 0.6 times the diameter.
 ///
 /// `output` stays unchanged with Failed, when `standard` is set and there is no straight piece, and with
 /// InvalidInput, when a radius isn't positive or a position is no number.

@@ -21,8 +21,8 @@ struct NormalEstimationOption {
     int method = 1;
     /// How many neighbours each normal is fitted to, at least 5.
     std::size_t k = 30;
-    /// Turns all normals to the same side of their surface: outwards, if the highest point belongs to it. So
-    /// remove stray points in the air first.
+    /// Turns all normals to the side from which their surface can be seen from above: into the air outdoors,
+    /// but into the walls of a room, whose ceiling then looks up. Remove stray points first.
     bool orient = false;
 };
 NORVANE_API NormalEstimationOption defaultNormalEstimationOption();
@@ -32,8 +32,9 @@ struct NormalEstimationResult {
     std::vector<Vector3d> normals;
 };
 
-/// Normals from the 10 nearest neighbours of each point, without any effect on the data. `Failed` for fewer
-/// than 10 points.
+/// Normals from the 10 nearest neighbours of each point, without any effect on the data. Where noise is
+/// larger than half of the point spacing, as in hand-held scans and drone photos, these are too few: use
+/// `CalcNormals`. `Failed` for fewer than 10 points.
 NORVANE_API ErrorCode GetNormals(PCDataHandle& handle, NormalEstimationResult& result);
 
 /// The normals that the data keeps and all later operations use. Data that has them already answers those,
@@ -55,7 +56,8 @@ struct MeanDistanceResult {
 NORVANE_API ErrorCode FastEstimateMeanDistance(PCDataHandle& handle, MeanDistanceResult& result);
 
 struct LiDARTypeResult {
-    /// 1 for a sparse scan, with a mean distance above 0.5, such as one from the air; else 0.
+    /// For points in metres: 1 for a sparse scan, with a mean distance above 0.5, such as one from the air;
+    /// else 0.
     int type = 0;
     /// As `FastEstimateMeanDistance` answers it.
     double meanDistance = 0.0;
@@ -82,8 +84,9 @@ struct CurvatureCalcOptions {};
 /// Lets the data compute both principal curvatures of every point, once; read them with
 /// `PCDataBase::maxCurvatureAt` and `minCurvatureAt`. `InvalidInput` for data that is not in memory.
 ///
-/// They follow from all points within 20 times the mean spacing. A million points take some 30 seconds, also
-/// where a scan is much denser than on average, as near the scanner.
+/// They follow from all points within 20 times the mean spacing, and are right where the surface bends in a
+/// radius at least as large. Down to a quarter of it, most are right to 30 %. A million points take some 30
+/// seconds, also where a scan is much denser than on average, as near the scanner.
 NORVANE_API ErrorCode CalcCurvatures(PCDataHandle& handle, CurvatureCalcOptions& options);
 
 // Outliers
@@ -102,9 +105,10 @@ struct OutlierRemovalResult {
     std::vector<int> outlierIndices;
 };
 
-/// Finds the points that lie apart from all others. The data keeps them: to be rid of them, make new data
-/// from the rest. `Failed` for data that is not in memory, fewer than 2 points, a `k` of 0 or a threshold
-/// that is not a number.
+/// Finds the points that lie apart from all others. Not among them are rays that hit nothing, which a scanner
+/// puts in one place, and most points that hang in the air between an edge and what is behind it. The data
+/// keeps what is found: to be rid of it, make new data from the rest. `Failed` for data that is not in
+/// memory, fewer than 2 points, a `k` of 0 or a threshold that is not a number.
 NORVANE_API ErrorCode RemovePCSparseOutliers(PCDataHandle& handle, OutlierRemovalOption option,
                                              OutlierRemovalResult& result, IProgressCallback* callback);
 
@@ -118,7 +122,8 @@ struct SmoothedResult {
     std::vector<Point3d> points;
 };
 
-/// Moves each point towards the surface that its neighbours suggest. The data stays as it is. `Failed` for
+/// Moves each point towards the face on which it lies, as its neighbours there suggest. That takes off about
+/// half of the noise and keeps edges. The data stays as it is. `Failed` for
 /// data that is not in memory, and when the callback asked to stop while it was still being prepared.
 NORVANE_API ErrorCode SmoothPointCloud(PCDataHandle& handle, SmoothOption& option, SmoothedResult& result,
                                        IProgressCallback* callback);

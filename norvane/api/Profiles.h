@@ -9,7 +9,8 @@
 namespace Norvane::Ko {
 
 struct ProfileReconOption {
-    /// Thin the points on a grid a fifth as wide as their spacing.
+    /// Thin the points on a grid a fifth as wide as their spacing. Without it, they count as a jagged rim,
+    /// which curves follow less closely.
     bool unify = true;
     /// Move the points onto the curve that their neighbours follow.
     bool smooth = true;
@@ -44,12 +45,16 @@ struct ProfileReconstructResult {
 /// matrix, row by row, whose columns are the x axis, the y axis and the normal of the section's plane in
 /// space, `origin` the place of its point (0, 0): for `SliceResult::points2d` the first three numbers in the
 /// first three rows of `SliceResult::transform`, which are t[0], t[1], t[2], t[4], t[5], t[6], t[8], t[9] and
-/// t[10], and the point of the slice. Where points scatter by more than their spacing, a line breaks into
-/// many: `SliceType::Intersection`, which isn't the default, scatters them least.
+/// t[10], and the point of the slice. Curves follow the points as closely as their noise allows; where that
+/// is more than ten times their spacing, first average them in cells. Where the plane skims a surface, such
+/// as a table top, points fill an area, and what is drawn among them means nothing. An arc that rises by less
+/// than a twentieth of its length, as a conductor sags, comes as several lines. Thin parts, such as the web
+/// of a steel profile, break into pieces where merged scans disagree by a few millimetres: take the points of
+/// one.
 ///
 /// With `regularize`, curves run on to the next end nearby, and straight connectors bridge what doesn't meet.
-/// Among furniture, where a section has many loose ends, this is guesswork: a third of what is drawn, or
-/// more, may have no point near it. Without it, each curve ends where its points do.
+/// Among furniture, where a section has many loose ends, some of this is guesswork: up to a tenth of what is
+/// drawn may have no point near it. Without it, each curve ends where its points do.
 ///
 /// Failed, with `result` untouched, for fewer than two points; also Failed, with what was found until then,
 /// when the pieces couldn't be joined.
@@ -57,7 +62,8 @@ NORVANE_API ErrorCode ProfileReconstruct(const std::vector<Point2d>& points, con
                                          const Point3d& origin, ProfileReconOption option,
                                          ProfileReconstructResult& result, IProgressCallback* callback);
 
-/// The same for points near a plane, which is fitted to them first.
+/// The same for points near a plane, which is fitted to them first. Those of `GetPointsFromSlicePlane` won't
+/// do: in so thick a slab, most may lie on the road or wall that it cuts.
 NORVANE_API ErrorCode ProfileReconstruct(PCDataHandle& handle, ProfileReconOption option,
                                          ProfileReconstructResult& result, IProgressCallback* callback);
 

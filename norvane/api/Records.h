@@ -17,6 +17,16 @@ struct Point2d {
     double x = 0.0, y = 0.0;
 };
 
+/// Takes a point of a plane, a section or a plan to its place in the world. Results have the matrix for it, 4
+/// x 4 numbers, row by row.
+inline Point3d ToWorld(const double (&matrix)[16], const Point2d& p, double height = 0.0)
+{
+    const auto row = [&](int i) {
+        return matrix[i] * p.x + matrix[i + 1] * p.y + matrix[i + 2] * height + matrix[i + 3];
+    };
+    return {row(0), row(4), row(8)};
+}
+
 /// A line or an arc in the coordinates of its plane.
 struct CurveRecord2d {
     static constexpr int line = 1;

@@ -140,9 +140,10 @@ struct CylinderResult {
 };
 
 /// Finds all cylinders of a scan and appends them to the result, in the order in which they are found;
-/// Success also when there is none. InvalidInput for fewer than 10 points and for data on disk, Cancelled
-/// when the callback asked to stop, but InvalidInput while the data was still being prepared; nothing is
-/// appended then.
+/// Success also when there is none. A cylinder shows when its diameter is at least six times the point
+/// spacing there, and twice the distance of a vehicle scanner's lines. InvalidInput for fewer than 10 points
+/// and for data on disk, Cancelled when the callback asked to stop, but InvalidInput while the data was still
+/// being prepared; nothing is appended then.
 NORVANE_API ErrorCode DetectCylinders(PCDataHandle& data, const AutoCylinderOption& option,
                                       CylinderResult& result, IProgressCallback* callback);
 

@@ -53,9 +53,9 @@ struct BSpline {
 /// Fits one curve to points scattered along it, which may come in any order and form a band. It may cross
 /// itself, and then goes straight on; stretches side by side must lie farther apart than the band is wide.
 /// Every point counts: a single stray one beside the curve can spoil it, which `FitSplines` leaves out.
-/// Failed when they are too few to tell the curve, up to about 40, or don't form a single one, InvalidInput
-/// when one is not finite or beyond 1e50, Cancelled when the callback asked to stop; the result then stays as
-/// it was.
+/// Failed when they are too few to tell the curve, up to about 40, or don't form a single one, as where
+/// strokes branch, InvalidInput when one is not finite or beyond 1e50, Cancelled when the callback asked to
+/// stop; the result then stays as it was.
 NORVANE_API ErrorCode ExtractSpline(const std::vector<Point2d>& points, const SplineOption& option,
                                     BSpline& result, IProgressCallback* callback);
 /// The same for points near a plane, of which it tells the unit normal. The curve has the coordinates x and y
@@ -69,7 +69,8 @@ NORVANE_API ErrorCode ExtractSpline(const std::vector<Point3d>& points, const Sp
 NORVANE_API ErrorCode _extractSpline(const std::vector<Point2d>& points, const SplineOption& option,
                                      BSpline& result, Progress& progress);
 
-/// Appends one curve for each group of points that lies apart from the others, if it has enough points.
+/// Appends one curve for each group of points that lies apart from the others, if it has enough points. It is
+/// made for drawn strokes: walls among furniture in a section are for `ProfileReconstruct`.
 /// Groups closer to each other than about 20 times the distance of their points may become one. Clumps, as
 /// where a pen rested, don't split a group. Failed for fewer than two different points, and when no curve
 /// fits any of the groups of 10 points and more; InvalidInput as above. Curves that were found before the

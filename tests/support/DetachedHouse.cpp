@@ -22,9 +22,6 @@ DetachedHouse::DetachedHouse(SeenFrom from, unsigned seed) : random_(seed)
     constexpr double garden = 15.0;
     const RyGeVector3d x = {width + 2.0 * garden, 0, 0}, y = {0, depth + 2.0 * garden, 0};
     lawn = place.world.addRectangle({-garden, -garden, 0}, x, y);
-    // Walls and doors inside, which are seen through the windows.
-    const double corridor = between(2.0, 3.0);
-    place.world.addBox({corridor, corridor, 0}, {width - corridor, depth - corridor, storeyHeight_});
 
     const double away = between(6.0, 10.0), eye = between(1.5, 1.8);
     const double left = -away, right = width + away, front = -away, back = depth + away;
@@ -54,6 +51,7 @@ void DetachedHouse::addFlatRoof(double width, double depth)
         depth = behind;
     }
     place.world.addRectangle({0, 0, height}, {width, 0, 0}, {0, depth, 0});
+    addInnerWalls(width, depth);
     for (std::size_t i = 0; i < outline.size(); ++i)
         addWall(outline[i], outline[(i + 1) % outline.size()]);
 }
@@ -72,8 +70,15 @@ void DetachedHouse::addGable(double width, double depth)
         for (const double half : {-middle, middle})
             place.world.addTriangle({x, middle, height}, {0, half, 0}, {0, 0, ridge});
     }
+    addInnerWalls(width, depth);
     outline = {
         {-eaves, -eaves}, {width + eaves, -eaves}, {width + eaves, depth + eaves}, {-eaves, depth + eaves}};
+}
+
+void DetachedHouse::addInnerWalls(double width, double depth)
+{
+    const double corridor = between(1.5, 2.0);
+    place.world.addBox({corridor, corridor, 0}, {width - corridor, depth - corridor, storeyHeight_});
 }
 
 void DetachedHouse::addWall(const RyGePoint2d& from, const RyGePoint2d& to)

@@ -48,6 +48,8 @@ private:
     void addOpening(Wall& wall, const Opening& opening);
     void addFlatRoof(double width, double depth);
     void addGable(double width, double depth);
+    /// Which are seen through the windows.
+    void addInnerWalls(double width, double depth);
 
     std::mt19937 random_;
     int storeys_ = 1;

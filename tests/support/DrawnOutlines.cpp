@@ -271,7 +271,7 @@ std::string FaultOfOffset(const std::vector<std::unique_ptr<RyGeImpCurve3d>>& cu
                 curve->evalPoint(std::lerp(interval.lower, interval.upper, i / double(places))) - move;
             const double off = std::abs(DistanceTo(outline, {p.x, p.y}) - std::abs(distance));
             if (!(off <= slight * std::abs(distance) + accuracy))
-                return "a curve is off by " + std::to_string(off);
+                return "a curve is off by " + std::to_string(off / std::abs(distance)) + " of the distance";
         }
     }
     std::ranges::sort(lengths, std::greater());

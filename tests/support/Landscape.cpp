@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <random>
 
 using namespace Norvane::Ko;
@@ -49,13 +50,14 @@ LandscapeScan ScanLandscape(std::size_t count, const std::function<double(double
     return scan;
 }
 
-void AddStraysBelow(LandscapeScan& scan, const std::function<double(double x, double y)>& ground)
+void AddStraysBelow(LandscapeScan& scan, const std::function<double(double x, double y)>& ground,
+                    double perSquareMetre)
 {
     std::mt19937 random(2);
     std::uniform_real_distribution<double> fraction(0.0, 1.0), aside(-1.0, 1.0), depths(2.0, 40.0);
     const auto [west, east] = std::ranges::minmax(scan.points, {}, &Point3d::x);
     const auto [south, north] = std::ranges::minmax(scan.points, {}, &Point3d::y);
-    const int strays = static_cast<int>((east.x - west.x) * (north.y - south.y) / 100.0);
+    const int strays = static_cast<int>((east.x - west.x) * (north.y - south.y) * perSquareMetre);
     constexpr int perClump = 10;
     double x = 0.0, y = 0.0, depth = 0.0;
     for (int i = 0; i < strays; ++i) {
@@ -67,6 +69,55 @@ void AddStraysBelow(LandscapeScan& scan, const std::function<double(double x, do
         const Point3d p{x + aside(random), y + aside(random), 0.0};
         scan.add({p.x, p.y, ground(p.x, p.y) - depth - 0.5 * fraction(random)}, nonGroundClass);
     }
+}
+
+double DenseWood::heightAt(double x, double y) const
+{
+    const double rise = std::tan(slope * std::numbers::pi / 180.0);
+    return rise * (0.8 * x + 0.6 * y) + 1.2 * std::sin(x / 17.0) + 0.8 * std::cos(y / 23.0);
+}
+
+LandscapeScan ScanDenseWood(const DenseWood& wood, unsigned seed)
+{
+    // Trees of many heights stand so close that their crowns touch.
+    constexpr double side = 150.0, gap = 5.0, stemShare = 0.02, steepestCrown = 3.0, deepestInCrown = 2.0;
+    constexpr std::size_t rows = static_cast<std::size_t>(side / gap) + 1;
+    std::mt19937 random(seed);
+    std::normal_distribution<double> noise(0.0, 0.04);
+    const auto between = [&](double low, double high) {
+        return std::uniform_real_distribution<double>(low, high)(random);
+    };
+    std::vector<Point3d> tops(rows * rows);
+    for (std::size_t i = 0; i < tops.size(); ++i) {
+        tops[i] = {gap * (static_cast<double>(i % rows) + between(-0.3, 0.3)),
+                   gap * (static_cast<double>(i / rows) + between(-0.3, 0.3)), between(15.0, 25.0)};
+    }
+    const auto crownAt = [&](double x, double y) {
+        double highest = 5.0;
+        const auto row = static_cast<std::size_t>(y / gap), column = static_cast<std::size_t>(x / gap);
+        for (std::size_t i = row; i <= std::min(row + 1, rows - 1); ++i) {
+            for (std::size_t j = column; j <= std::min(column + 1, rows - 1); ++j) {
+                const Point3d& top = tops[i * rows + j];
+                highest = std::max(highest, top.z - steepestCrown * std::hypot(x - top.x, y - top.y));
+            }
+        }
+        return highest;
+    };
+
+    LandscapeScan scan;
+    for (auto count = static_cast<int>(side * side * wood.pointsPerSquareMetre); count > 0; --count) {
+        const double x = between(0.0, side), y = between(0.0, side), chance = between(0.0, 1.0);
+        const double ground = wood.heightAt(x, y) + noise(random);
+        if (chance < wood.groundShare) {
+            scan.add({x, y, ground}, groundClass);
+        } else {
+            const double crown = crownAt(x, y);
+            const bool isStem = chance < wood.groundShare + stemShare;
+            const double height = isStem ? between(0.5, crown) : crown - between(0.0, deepestInCrown);
+            scan.add({x, y, ground + height}, nonGroundClass);
+        }
+    }
+    return scan;
 }
 
 LandscapeScan ScanTreetops(const Vector3d& movedBy)

@@ -59,7 +59,8 @@ private:
     double deviation() { return normal_(random_); }
     RyGeVector3d anyDirection() { return RyGeVector3d{deviation(), deviation(), deviation()}.normalized(); }
     double lengthOfWay() const;
-    /// Where the scanner is after some metres, and where it goes.
+    RyGePoint3d placeOnWay(double metres) const;
+    /// Where the scanner is after some metres, and where it goes. It turns slowly.
     Step onWay(double metres) const;
     /// Adds what a laser sees; noise grows with the way and where it falls flat.
     World::Hit addLaserPoint(const RyGePoint3d& from, const RyGeVector3d& ray,
@@ -149,14 +150,20 @@ double Scanner::lengthOfWay() const
     return length;
 }
 
-Scanner::Step Scanner::onWay(double metres) const
+RyGePoint3d Scanner::placeOnWay(double metres) const
 {
     std::size_t next = 1;
     const auto piece = [&] { return place_.way[next] - place_.way[next - 1]; };
     for (; next + 1 < place_.way.size() && metres > piece().length(); ++next)
         metres -= piece().length();
-    const RyGeVector3d direction = piece().normalized();
-    return {place_.way[next - 1] + metres * direction, direction};
+    return place_.way[next - 1] + std::clamp(metres, 0.0, piece().length()) * piece().normalized();
+}
+
+Scanner::Step Scanner::onWay(double metres) const
+{
+    constexpr double halfTurn = 0.8;
+    const RyGeVector3d ahead = placeOnWay(metres + halfTurn) - placeOnWay(metres - halfTurn);
+    return {placeOnWay(metres), ahead.normalized()};
 }
 
 void Scanner::inLines()

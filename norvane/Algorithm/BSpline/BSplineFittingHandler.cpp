@@ -13,6 +13,7 @@
 #include "norvane/Algorithm/BSpline/KnotVectors.h"
 #include "norvane/Algorithm/BSpline/LeastSquaresCurve.h"
 #include "norvane/Algorithm/BSpline/PointsOrdering.h"
+#include "norvane/Algorithm/BSpline/StrayingCurve.h"
 #include "norvane/Algorithm/BSpline/Strokes.h"
 #include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/core/fitting/PlaneFit.h"
@@ -78,11 +79,16 @@ ErrorCode BSplineFittingHandler::BSplineFitting(const std::vector<RyGePoint2d>& 
     const ProgressTicker completion(progress, 1);
     Progress first, refinement;
     progress.createSubProgress(0.1, first);
-    const ErrorCode code = LSBSplineFitting(points, option.gridCoefficient, first);
+    ErrorCode code = LSBSplineFitting(points, option.gridCoefficient, first);
     if (code != ErrorCode::Success) return code;
     progress.createSubProgress(0.9, refinement);
-    return option.searchControlPointCount ? SearchControlPointCount(option, refinement)
+    code = option.searchControlPointCount ? SearchControlPointCount(option, refinement)
                                           : OptimizeFittingCurve(option, refinement);
+    if (code != ErrorCode::Success ||
+        !BSplineAux::TurnsBackAwayFromPoints(refined_->curve, points_, neighbourReach_))
+        return code;
+    refined_.reset();
+    return ErrorCode::Failed;
 }
 
 ErrorCode BSplineFittingHandler::LSBSplineFitting(const std::vector<RyGePoint2d>& points, int gridCoefficient,
@@ -122,6 +128,7 @@ bool BSplineFittingHandler::orderPoints(int gridCoefficient)
     const std::vector<RyGePoint2d> distinct = DistinctPoints(points_);
     gridCoefficient = std::min(gridCoefficient, static_cast<int>(distinct.size()));
     const int affordable = std::min(static_cast<int>(distinct.size()) / fewestSteps, widestGap);
+    neighbourReach_ = MeanReach(distinct, gridCoefficient);
     return orderByClusters(distinct, gridCoefficient, affordable) ||
            orderAlongGrid(distinct, gridCoefficient, affordable);
 }
@@ -133,7 +140,7 @@ bool BSplineFittingHandler::orderByClusters(const std::vector<RyGePoint2d>& poin
     // Clusters are to be wider than the band, which may be any number of points wide. Few and large ones no
     // longer tell where a curve runs, but those of a short curve in a thin line are just that.
     constexpr double growth = 1.4, mostGrowth = 3.0, largestShare = 0.1;
-    const double reach = MeanReach(points, gridCoefficient);
+    const double reach = neighbourReach_;
     if (!(reach > 0.0)) return false;
     // Half of the neighbours of a point in a thin line lie on each side of it.
     const double gap = widestGap * 2.0 / (gridCoefficient + 1) * reach;

@@ -92,6 +92,7 @@ private:
     std::vector<RyGePoint2d> points_, orderedPoints_;
     bool closedCurve_ = false;
     double pointDensity_ = 0.0;
+    double neighbourReach_ = 0.0;  // how far the nearest neighbours of a point reach on average
     std::optional<BSplineCurve2d> initCurve_;
     std::optional<BSplineAux::RefinedCurve> refined_;
     RyGeVector3d planeNormal_, planeCentre_;

@@ -411,6 +411,7 @@ double AutoCylinderDetectHandle::coveredTurn(const CylinderCandidate& candidate)
 double AutoCylinderDetectHandle::spacingOn(const CylinderCandidate& candidate) const
 {
     constexpr std::size_t samples = 9;
+    if (candidate.points.empty()) return leastSpacing_;
     std::vector<double> spacings;
     for (std::size_t k = 0; k < samples; ++k)
         spacings.push_back(spacing_.at(candidate.points[k * candidate.size() / samples]));

@@ -59,15 +59,18 @@ ErrorCode ExtractFacadeWorker(const PlanarPatch& patch, const ExtractFacadeOptio
     const ErrorCode code = facade.cells.build(points, cellSize, 0, stage);
     if (code != ErrorCode::Success) return code;
     PlanarCells closed;
-    closed.build(CloseGaps(points, cellSize, patch.widestGap()), cellSize, 0, DummyProgress::instance());
-    const std::vector<FacadeEdgePoint> edgePoints = FindFacadeEdgePoints(closed);
+    const bool hasGaps = patch.widestGap() > 0.0;
+    if (hasGaps)
+        closed.build(CloseGaps(points, cellSize, patch.widestGap()), cellSize, 0, DummyProgress::instance());
+    const PlanarCells& wall = hasGaps ? closed : facade.cells;
+    const std::vector<FacadeEdgePoint> edgePoints = FindFacadeEdgePoints(wall);
     for (const FacadeEdgePoint& p : edgePoints) {
         if (!facade.cells.isEmpty(p.column, p.row)) facade.rim.push_back(p.position);
     }
     facade.lines = FindFacadeLines(edgePoints, cellSize);
     if (facade.lines.verticals.empty() || facade.lines.horizontals.empty()) return ErrorCode::Failed;
     progress.setProgress(0.9);
-    facade.openings = FindFacadeOpenings(closed, edgePoints, facade.lines);
+    facade.openings = FindFacadeOpenings(wall, edgePoints, facade.lines);
     return progress.isCancelled() ? ErrorCode::Cancelled : ErrorCode::Success;
 }
 

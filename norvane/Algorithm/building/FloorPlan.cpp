@@ -1,5 +1,8 @@
+#include <algorithm>
+
 #include "norvane/Algorithm/building/AxisLines.h"
 #include "norvane/Algorithm/building/LevelledCloud.h"
+#include "norvane/Algorithm/building/Views.h"
 #include "norvane/Algorithm/building/WallLineJoining.h"
 #include "norvane/Algorithm/building/WallLines.h"
 #include "norvane/Algorithm/building/WallPoints.h"
@@ -20,19 +23,22 @@ struct FloorPlan {
     WallLines lines;
 };
 
-ErrorCode FindWallPoints(PCDataBase& data, double spacing, const FloorPlanOption& option, FloorPlan& plan,
-                         Progress& progress)
+ErrorCode FindWallPoints(PCDataBase& data, double spacing, double largestSpacing,
+                         const FloorPlanOption& option, FloorPlan& plan, Progress& progress)
 {
-    constexpr double cellSizeInSpacings = 4.0;
+    // A flat is told from its floor and ceiling by the cells between them.
+    constexpr double smallestCell = 3.0, largestCell = 4.0, fewestCells = 12.5;
     LevelledCloud cloud;
     Progress stage(progress, 0.1);
     ErrorCode code = RotateCloudToUp(data, ToRyGeVector3d(option.upDirection), cloud, stage);
     if (code != ErrorCode::Success) return code;
+    LeaveOutViews(cloud, spacing, largestSpacing);
     plan.frame = cloud.frame;
     plan.frame.origin += cloud.box.minimum.z * cloud.frame.w;
 
     PCXYZSpace grid;
-    cloud.buildGrid(spacing, cellSizeInSpacings, grid);
+    const double height = cloud.box.sides().z;
+    cloud.buildGrid(spacing, std::clamp(height / (fewestCells * spacing), smallestCell, largestCell), grid);
     progress.createSubProgress(0.3, stage);
     code = FlagHorizontalCells(cloud, grid, stage);
     if (code != ErrorCode::Success) return code;
@@ -40,13 +46,15 @@ ErrorCode FindWallPoints(PCDataBase& data, double spacing, const FloorPlanOption
     return ExtractWallPoints(cloud, grid, spacing, option.columnRatio, plan.wallPoints, stage);
 }
 
-ErrorCode FindWallLines(double spacing, const FloorPlanOption& option, FloorPlan& plan, Progress& progress)
+ErrorCode FindWallLines(double spacing, double largestSpacing, const FloorPlanOption& option, FloorPlan& plan,
+                        Progress& progress)
 {
     constexpr double joinedDistanceInSpacings = 20.0, joinedAngle = 5.0;
-    const WallLineOption lineOption = {.spacing = spacing,
-                                       .minPoints = option.lineMinVotes,
-                                       .minLength = option.lineDistanceFactor * spacing,
-                                       .gap = option.lineSecondDistanceFactor * spacing};
+    const WallLineOption lineOption = {
+        .spacing = spacing,
+        .minPoints = option.lineMinVotes,
+        .minLength = option.lineDistanceFactor * spacing,
+        .gap = std::max(option.lineSecondDistanceFactor * spacing, widestGapInSpacings * largestSpacing)};
     const ErrorCode code = ExtractWallLines(plan.wallPoints.plan, lineOption, plan.lines, progress);
     if (code != ErrorCode::Success) return code;
     MergeCollinearWallLines(plan.lines.walls, joinedDistanceInSpacings * spacing, joinedAngle);
@@ -56,13 +64,14 @@ ErrorCode FindWallLines(double spacing, const FloorPlanOption& option, FloorPlan
 ErrorCode GenerateFloorPlanWorker(PCDataBase& data, double spacing, const FloorPlanOption& option,
                                   FloorPlan& plan, Progress& progress)
 {
-    const ErrorCode code = FindWallPoints(data, spacing, option, plan, progress);
+    const double largestSpacing = LargestSpacingInBuilding(data, spacing);
+    const ErrorCode code = FindWallPoints(data, spacing, largestSpacing, option, plan, progress);
     if (code != ErrorCode::Success) return code;
     if (option.extractSegments)
         plan.axisLines = ExtractAxisLines(plan.wallPoints.plan, spacing, option.segmentFactor);
     if (!option.extractWallLines) return ErrorCode::Success;
     Progress stage(progress, 0.4);
-    return FindWallLines(spacing, option, plan, stage);
+    return FindWallLines(spacing, largestSpacing, option, plan, stage);
 }
 
 Segment2dRecord ToRecord(const RyGeSegment2d& segment)

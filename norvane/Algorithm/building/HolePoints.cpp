@@ -116,7 +116,9 @@ std::vector<PointInCell> PointsOfRim(const std::vector<RyGePoint2d>& points, dou
                                      double widestGap)
 {
     constexpr int margin = 1;
-    const CellRaster raster(CloseGaps(points, cellSize, widestGap), cellSize, margin);
+    const CellRaster raster = widestGap > 0.0
+                                  ? CellRaster(CloseGaps(points, cellSize, widestGap), cellSize, margin)
+                                  : CellRaster(points, cellSize, margin);
     const std::vector<char> isRim = SolidImage(raster).rimCells();
     std::vector<PointInCell> rim;
     for (const RyGePoint2d& p : points) {

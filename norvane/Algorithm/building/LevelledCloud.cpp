@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/PointAccess.h"
+#include "norvane/core/data/PointSpacing.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
 
 namespace Norvane::Ko::detail {
@@ -92,6 +92,13 @@ double SpacingInBuilding(PCDataBase* data, std::size_t samples)
     if (data == nullptr || data->size() < 2) return 0.0;
     const double spacing = MeanSpacing(*data, SpacingBy::five, samples);
     return std::isfinite(spacing) ? spacing : 0.0;
+}
+
+double LargestSpacingInBuilding(PCDataBase& data, double spacing)
+{
+    constexpr double samplingError = 1.2;
+    const double largest = PointSpacing(data, SpacingBy::five).around(PointSpacing::nearlyAll);
+    return largest > samplingError * spacing ? largest : spacing;
 }
 
 }  // namespace Norvane::Ko::detail

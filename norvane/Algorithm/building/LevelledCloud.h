@@ -31,4 +31,11 @@ ErrorCode RotateCloudToUp(PCDataBase& data, const RyGeVector3d& up, LevelledClou
 /// 0 when there is none: without data, for fewer than 2 points, and when all coincide or some are no numbers.
 double SpacingInBuilding(PCDataBase* data, std::size_t samples = 1000);
 
+/// How far apart the points lie where a scanner saw a surface from afar or set them in lines. The mean
+/// `spacing` where they are spread evenly.
+double LargestSpacingInBuilding(PCDataBase& data, double spacing);
+/// Gaps up to so many of these spacings are no openings: lines are the farthest apart where a scanner on
+/// wheels passed only once.
+inline constexpr double widestGapInSpacings = 5.0;
+
 }  // namespace Norvane::Ko::detail

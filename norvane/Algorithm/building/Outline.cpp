@@ -8,7 +8,7 @@
 #include "norvane/Algorithm/plane/OutlineRegularizer.h"
 #include "norvane/Algorithm/plane/PolygonRim.h"
 #include "norvane/api/Buildings.h"
-#include "norvane/core/data/Sparseness.h"
+#include "norvane/core/data/PlanSpacing.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/operations/RequestFrame.h"

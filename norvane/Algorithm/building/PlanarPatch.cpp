@@ -1,8 +1,6 @@
 #include "norvane/Algorithm/building/PlanarPatch.h"
 
-#include "norvane/Algorithm/building/LevelledCloud.h"
 #include "norvane/core/data/PointAccess.h"
-#include "norvane/core/data/PointSpacing.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/operations/DataAccess.h"
 
@@ -25,20 +23,13 @@ std::vector<RyGePoint3d> PointsWithoutStrays(PCDataBase& data)
 
 }  // namespace
 
-double PlanarPatch::widestGap() const
-{
-    // Where a scanner on wheels passed only once, its lines are the farthest apart.
-    constexpr double atTheEnds = 5.0, samplingError = 1.2;
-    return largestSpacing > samplingError * spacing ? atTheEnds * largestSpacing : 0.0;
-}
-
 std::optional<PlanarPatch> ReadPlanarPatch(PCDataHandle& handle, std::size_t spacingSamples)
 {
     PCDataBase* data = GetPCData(handle);
     PlanarPatch patch;
     patch.spacing = SpacingInBuilding(data, spacingSamples);
     if (!(patch.spacing > 0.0)) return {};
-    patch.largestSpacing = PointSpacing(*data, SpacingBy::five).around(PointSpacing::nearlyAll);
+    patch.largestSpacing = LargestSpacingInBuilding(*data, patch.spacing);
     patch.points = PointsWithoutStrays(*data);
     FitPlaneToPoints(patch.plane, patch.points, patch.points.size());
     if (!(patch.plane.normal.lengthSquared() > 0.0)) return {};

@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "norvane/Algorithm/building/LevelledCloud.h"
 #include "norvane/api/PointData.h"
 #include "norvane/core/fitting/PlaneFit.h"
 
@@ -13,12 +14,12 @@ namespace Norvane::Ko::detail {
 struct PlanarPatch {
     /// Without stray points far outside.
     std::vector<RyGePoint3d> points;
-    /// Their mean spacing, and the one where a scanner saw the surface from afar or set its points in lines.
+    /// Their mean spacing, and the one where they are sparse.
     double spacing = 0.0, largestSpacing = 0.0;
     PlaneFitRecord plane;
 
-    /// How far apart neighbours may lie; 0 where they are spread evenly.
-    double widestGap() const;
+    /// Wider gaps between the points are openings; 0 where all are spread evenly.
+    double widestGap() const { return largestSpacing > spacing ? widestGapInSpacings * largestSpacing : 0.0; }
 };
 
 /// Takes all points of a handle for one patch, and the spacing from some of them. Nothing when there is no

@@ -5,6 +5,7 @@
 
 #include "norvane/Algorithm/building/HistogramPeaks.h"
 #include "norvane/Algorithm/building/LevelledCloud.h"
+#include "norvane/Algorithm/building/Views.h"
 #include "norvane/api/Buildings.h"
 #include "norvane/core/operations/RequestFrame.h"
 
@@ -31,20 +32,6 @@ Occupancy OccupancyOf(PCXYZSpace& grid)
     }
     return occupancy;
 }
-
-namespace {
-
-/// 0 without values.
-template <class Value>
-Value MedianOf(std::vector<Value> values)
-{
-    if (values.empty()) return {};
-    const auto middle = values.begin() + std::ssize(values) / 2;
-    std::ranges::nth_element(values, middle);
-    return *middle;
-}
-
-}  // namespace
 
 ErrorCode FindLevelLayers(const Occupancy& occupancy, double peakRatio, double footprintFraction,
                           std::vector<int>& layers)
@@ -115,6 +102,7 @@ ErrorCode ExtractLevelLocationWorker(PCDataBase& data, double spacing, const Lev
     Progress stage(progress, 0.3);
     ErrorCode code = RotateCloudToUp(data, ToRyGeVector3d(option.upDirection), cloud, stage);
     if (code != ErrorCode::Success) return code;
+    LeaveOutViews(cloud, spacing, LargestSpacingInBuilding(data, spacing));
     PCXYZSpace grid;
     cloud.buildGrid(spacing, cellSizeInSpacings, grid);
     progress.setProgress(0.5);

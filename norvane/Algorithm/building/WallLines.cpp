@@ -98,42 +98,53 @@ void SplitWallLine(const LineInPlane& line, const std::vector<RyGePoint2d>& poin
     lines.walls.push_back(Piece(line, wall.start, wall.end));
 }
 
-/// The points less than `reach` from a line that still count.
-std::vector<std::size_t> PointsNear(const LineInPlane& line, double reach,
-                                    const std::vector<RyGePoint2d>& points, const LineVotes& votes)
+/// The points near a line.
+struct Row {
+    LineInPlane line;
+    std::vector<std::size_t> points;
+    /// How many of them lie on the line but for noise.
+    int onLine = 0;
+};
+
+/// Those that still count and lie less than `reach` from the line.
+Row RowAt(const LineInPlane& line, double reach, const std::vector<RyGePoint2d>& points,
+          const LineVotes& votes)
 {
-    std::vector<std::size_t> near;
+    constexpr double noise = 0.25;
+    Row row = {line, {}};
     for (std::size_t i = 0; i < points.size(); ++i) {
-        if (!votes.isWithdrawn(i) && line.distanceTo(points[i]) < reach) near.push_back(i);
+        const double distance = line.distanceTo(points[i]);
+        if (votes.isWithdrawn(i) || !(distance < reach)) continue;
+        row.points.push_back(i);
+        row.onLine += distance < noise * reach;
     }
-    return near;
+    return row;
 }
 
-/// The points near a line, or near a better one that half of them lie on: a line that runs aslant from one
-/// face of a wall to the other has many votes, but each face has more points.
-std::vector<std::size_t> PointsOfWall(LineInPlane line, double reach, const std::vector<RyGePoint2d>& points,
-                                      const LineVotes& votes)
+/// The points near a line, or near a better one through those at one of its ends: a line that runs aslant
+/// from one face of a wall to the other has many votes, but each face has more points on it.
+std::vector<std::size_t> PointsOfWall(const LineInPlane& line, double reach,
+                                      const std::vector<RyGePoint2d>& points, const LineVotes& votes)
 {
     constexpr double clearlyMore = 1.1;
-    std::vector<std::size_t> best = PointsNear(line, reach, points, votes);
+    Row best = RowAt(line, reach, points, votes);
     for (bool isBetter = true; isBetter;) {
         isBetter = false;
-        std::vector<RyGePoint2d> row;
-        for (const std::size_t i : best)
-            row.push_back(points[i]);
-        std::ranges::sort(row, {}, [&](const RyGePoint2d& p) { return line.placeOf(p); });
-        const auto middle = row.begin() + std::ssize(row) / 2;
-        for (const auto& half : {std::span(row.begin(), middle), std::span(middle, row.end())}) {
+        std::vector<RyGePoint2d> inOrder;
+        for (const std::size_t i : best.points)
+            inOrder.push_back(points[i]);
+        std::ranges::sort(inOrder, {}, [&](const RyGePoint2d& p) { return best.line.placeOf(p); });
+        const std::size_t quarter = inOrder.size() / 4;
+        for (const auto& end : {std::span(inOrder).first(quarter), std::span(inOrder).last(quarter)}) {
             LineInPlane own;
-            if (!FitLine2d(half, own.origin, own.direction)) continue;
-            std::vector<std::size_t> near = PointsNear(own, reach, points, votes);
-            if (static_cast<double>(near.size()) <= clearlyMore * static_cast<double>(best.size())) continue;
-            best = std::move(near);
-            line = own;
+            if (!FitLine2d(end, own.origin, own.direction)) continue;
+            Row row = RowAt(own, reach, points, votes);
+            if (row.onLine <= clearlyMore * best.onLine) continue;
+            best = std::move(row);
             isBetter = true;
         }
     }
-    return best;
+    return best.points;
 }
 
 /// Finds one line after the other by the votes of the points, and takes the points near it away.

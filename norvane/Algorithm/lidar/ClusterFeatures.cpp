@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
+#include <tuple>
 
 #include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/PointAccess.h"
@@ -135,13 +137,25 @@ struct ColumnValues {
 ErrorCode MeasureColumns(PCDataBase& data, const std::vector<int>& indices, ColumnValues& values,
                          Progress& progress)
 {
+    // Thousands of points in one place, where scanners put what they missed, would each find all the others.
+    // They share what the first one finds: its sample by the place.
+    constexpr std::size_t crowded = 1000;
+    std::map<std::tuple<double, double, double>, std::size_t> crowds;
     const std::span<const PCPoint> records = RecordsOf(data);
+    const PointAccess points(data);
     Columns columns(data);
     std::vector<RyGeVector3d> normals;
     ProgressTicker ticker(progress, indices.size());
     for (std::size_t sample = 0; sample < indices.size(); ++sample) {
         if (ticker.tick(sample)) return ErrorCode::Cancelled;
         const std::size_t point = indices[sample];
+        const RyGePoint3d position = points[point];
+        const std::tuple place(position.x, position.y, position.z);
+        if (const auto crowd = crowds.find(place); crowd != crowds.end()) {
+            values.heightRanges.push_back(values.heightRanges[crowd->second]);
+            values.consistencies.push_back(values.consistencies[crowd->second]);
+            continue;
+        }
         double lowest = NumberOrZero(records[point].heightAboveGround), highest = lowest;
         normals.clear();
         for (const std::size_t i : columns.around(point)) {
@@ -150,6 +164,7 @@ ErrorCode MeasureColumns(PCDataBase& data, const std::vector<int>& indices, Colu
             highest = std::max(highest, height);
             normals.push_back(ToRyGeVector3d(data.normalAt(i)));
         }
+        if (normals.size() > crowded) crowds.emplace(place, sample);
         columns.narrowWhenOverfull();
         values.heightRanges.push_back(static_cast<float>(highest - lowest));
         values.consistencies.push_back(static_cast<float>(featureScale * ComputeNormalConsistency(normals)));

@@ -28,22 +28,10 @@ struct Candidates {
     }
 };
 
-/// Whether something `around` lies too far below a point for a slope. Where points are dense, ground would
-/// grow up such walls, cars and stems.
-bool IsOnWall(std::span<const PCPoint> records, const Point3d& p, std::span<const std::uint32_t> around)
-{
-    // No ground is steeper than the faces of a quarry.
-    constexpr double roughness = 0.15, steepestSlope = 4.0;
-    return std::ranges::any_of(around, [&](std::uint32_t i) {
-        const Point3d& q = records[i].position;
-        return p.z - q.z > roughness + steepestSlope * std::hypot(p.x - q.x, p.y - q.y);
-    });
-}
-
-/// All points that are not ground yet and may be, low ones first: so they come in the same order, whatever
-/// that of the records is.
+/// All points that are not ground yet, low ones first: so they come in the same order, whatever that of the
+/// records is. Those on walls are listed apart.
 ErrorCode FindCandidates(std::span<const PCPoint> records, std::span<const std::uint32_t> points,
-                         Candidates& candidates, Progress& progress)
+                         Candidates& candidates, std::vector<std::uint32_t>& walls, Progress& progress)
 {
     constexpr std::size_t mostNeighbours = 30;
     const std::vector<RyGePoint3d> plan = PlanPositions(records, points);
@@ -65,8 +53,12 @@ ErrorCode FindCandidates(std::span<const PCPoint> records, std::span<const std::
         index.ProduceKNN(i, found, false);
         for (std::size_t n = 0; n < candidates.neighbourCount; ++n)
             candidates.neighbours.push_back(points[found[n]]);
-        if (IsOnWall(records, records[points[i]].position, candidates.neighboursOf(candidate))) {
+        const auto isFoot = [&](std::uint32_t j) {
+            return IsWallBetween(records[j].position, records[points[i]].position);
+        };
+        if (std::ranges::any_of(candidates.neighboursOf(candidate), isFoot)) {
             candidates.neighbours.resize(candidate.firstNeighbour);
+            walls.push_back(points[i]);
         } else {
             candidates.list.push_back(candidate);
         }
@@ -135,7 +127,8 @@ ErrorCode SmoothTerrainPoints(std::vector<RyGePoint3d>& terrainPoints, double ce
     return ErrorCode::Success;
 }
 
-ErrorCode GrowGround(std::span<PCPoint> records, std::span<const std::uint32_t> points, Progress& progress)
+ErrorCode GrowGround(std::span<PCPoint> records, std::span<const std::uint32_t> points,
+                     std::vector<std::uint32_t>& walls, Progress& progress)
 {
     constexpr int passes = 10;
     constexpr double highest = 0.3;
@@ -143,7 +136,7 @@ ErrorCode GrowGround(std::span<PCPoint> records, std::span<const std::uint32_t> 
     Progress search, growth;
     progress.createSubProgress(0.8, search);
     Candidates candidates;
-    const ErrorCode code = FindCandidates(records, points, candidates, search);
+    const ErrorCode code = FindCandidates(records, points, candidates, walls, search);
     if (code != ErrorCode::Success) return code;
 
     progress.createSubProgress(0.2, growth);

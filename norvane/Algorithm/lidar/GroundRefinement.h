@@ -17,7 +17,9 @@ namespace Norvane::Ko::detail {
 ErrorCode SmoothTerrainPoints(std::vector<RyGePoint3d>& terrainPoints, double cellSize, Progress& progress);
 
 /// Takes those of the `points` for ground that lie hardly higher than the ground around them, and from there
-/// on their neighbours. Rough ground and the edges of terraces are found this way.
-ErrorCode GrowGround(std::span<PCPoint> records, std::span<const std::uint32_t> points, Progress& progress);
+/// on their neighbours. Rough ground and the edges of terraces are found this way. Appends the `walls`, which
+/// are never ground, but may lie next to it as seen from above.
+ErrorCode GrowGround(std::span<PCPoint> records, std::span<const std::uint32_t> points,
+                     std::vector<std::uint32_t>& walls, Progress& progress);
 
 }  // namespace Norvane::Ko::detail

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <numbers>
 #include <utility>
 
 #include "norvane/Algorithm/lidar/PlanCells.h"
@@ -19,10 +20,13 @@ using Indices = std::span<const std::uint32_t>;
 
 /// How far above its surface a point is still ground.
 constexpr double groundThickness = 0.3;
+/// In metres: on slopes, heights are off by what the ground rises over this distance.
+constexpr double placeError = 1.0;
 
-/// Marks the points far above those around them as objects, and answers all others.
+/// Marks the points far above those around them as objects, and answers all others, and which of these are on
+/// walls.
 ErrorCode RemoveHighPoints(std::span<PCPoint> records, Indices points, std::vector<std::uint32_t>& kept,
-                           Progress& progress)
+                           std::vector<std::uint32_t>& walls, Progress& progress)
 {
     constexpr std::size_t neighbourCount = 30;
     constexpr double highest = 10.0;
@@ -30,7 +34,7 @@ ErrorCode RemoveHighPoints(std::span<PCPoint> records, Indices points, std::vect
     KNNProducer index(&plan);
     index.SetK(neighbourCount);
 
-    std::vector<bool> isKept(points.size());
+    std::vector<bool> isKept(points.size()), isOnWall(points.size());
     std::vector<std::size_t> neighbours;
     ProgressTicker ticker(progress, points.size());
     std::size_t done = 0;
@@ -43,10 +47,14 @@ ErrorCode RemoveHighPoints(std::span<PCPoint> records, Indices points, std::vect
         PCPoint& point = records[points[i]];
         const double height = point.position.z - sum / static_cast<double>(neighbours.size());
         isKept[i] = height < highest;
+        isOnWall[i] = std::ranges::any_of(neighbours, [&](std::size_t j) {
+            return IsWallBetween(records[points[j]].position, point.position);
+        });
         if (!isKept[i]) MarkAsObject(point, height);
     }
     for (std::size_t i = 0; i < points.size(); ++i) {
         if (isKept[i]) kept.push_back(points[i]);
+        if (isOnWall[i]) walls.push_back(points[i]);
     }
     return ErrorCode::Success;
 }
@@ -77,6 +85,12 @@ struct Patch {
         const double alongY = std::clamp((p.y - corners[0].y) / side, 0.0, 1.0);
         return std::lerp(std::lerp(corners[0].z, corners[1].z, alongX),
                          std::lerp(corners[2].z, corners[3].z, alongX), alongY);
+    }
+    /// The rise a metre, from the diagonals.
+    double slope() const
+    {
+        const double rising = corners[3].z - corners[0].z, falling = corners[2].z - corners[1].z;
+        return std::hypot(rising, falling) / (std::numbers::sqrt2 * side);
     }
 };
 
@@ -121,7 +135,7 @@ public:
 
     void classifyPoints() const
     {
-        forEachHeight([](PCPoint& point, double height) {
+        forEachHeight([](PCPoint& point, double height, double) {
             point.classCode = height < groundThickness ? groundClass : nonGroundClass;
             point.heightAboveGround = static_cast<float>(height);
         });
@@ -130,9 +144,9 @@ public:
     /// What was ground before stays ground, and keeps its height where the surface is too smooth for it.
     void correctHeights() const
     {
-        forEachHeight([](PCPoint& point, double height) {
+        forEachHeight([](PCPoint& point, double height, double slope) {
             const bool wasGround = point.classCode == groundClass;
-            if (height < groundThickness) point.classCode = groundClass;
+            if (height < groundThickness + placeError * slope) point.classCode = groundClass;
             if (!wasGround || std::abs(height) < std::abs(point.heightAboveGround))
                 point.heightAboveGround = static_cast<float>(height);
         });
@@ -150,15 +164,16 @@ public:
 private:
     static constexpr std::size_t tooFewSeeds = 4;
 
-    /// Calls `visit`(point, height above the surface) for every point.
+    /// Calls `visit`(point, height above the surface, slope of the surface) for every point.
     template <class Visit>
     void forEachHeight(const Visit& visit) const
     {
         for (std::size_t i = 0; i < patchOfCell_.size(); ++i) {
             const Patch& ground = patches_[patchOfCell_[i]];
+            const double slope = ground.slope();
             for (const std::uint32_t j : cells_.cells()[i].points) {
                 PCPoint& point = records_[j];
-                visit(point, point.position.z - ground.heightAt(point.position));
+                visit(point, point.position.z - ground.heightAt(point.position), slope);
             }
         }
     }
@@ -270,10 +285,10 @@ ErrorCode FilterTile(std::span<PCPoint> records, std::span<const std::uint32_t> 
 {
     constexpr std::size_t fewestWithOutliers = 1000;
     const ProgressTicker completion(progress, 1);
-    std::vector<std::uint32_t> kept;
+    std::vector<std::uint32_t> kept, walls;
     if (option.removeOutliers && points.size() >= fewestWithOutliers) {
         Progress removal(progress, 0.6);
-        const ErrorCode code = RemoveHighPoints(records, points, kept, removal);
+        const ErrorCode code = RemoveHighPoints(records, points, kept, walls, removal);
         if (code != ErrorCode::Success) return code;
         points = kept;
     }
@@ -294,6 +309,8 @@ ErrorCode FilterTile(std::span<PCPoint> records, std::span<const std::uint32_t> 
         }
     }
     search.classifyPoints();
+    for (const std::uint32_t i : walls)
+        records[i].classCode = nonGroundClass;
     search.appendTerrain(option.keepAllTerrainNodes, terrainPoints);
     return ErrorCode::Success;
 }

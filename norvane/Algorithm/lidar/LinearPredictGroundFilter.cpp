@@ -48,12 +48,17 @@ ErrorCode Refine(std::span<PCPoint> records, const FilledCells& tiles, const Gro
                  TileTerrain& terrain, Progress& progress)
 {
     Progress growth(progress, 0.2);
-    const ErrorCode code = GrowGround(records, tiles.points(), growth);
+    std::vector<std::uint32_t> walls;
+    ErrorCode code = GrowGround(records, tiles.points(), walls, growth);
     if (code != ErrorCode::Success) return code;
     Progress correction(progress, 0.1);
     // A plane can't follow the ground: it runs above valleys.
-    if (option.hierarchicalFiltering && option.predictResiduals)
-        return ForEachTile(records, tiles, option, terrain, correction, FollowGround);
+    if (option.hierarchicalFiltering && option.predictResiduals) {
+        code = ForEachTile(records, tiles, option, terrain, correction, FollowGround);
+        for (const std::uint32_t i : walls)
+            records[i].classCode = nonGroundClass;
+        return code;
+    }
     terrain = {Joined(terrain)};
     return SmoothTerrainPoints(terrain.front(), option.cellSize, correction);
 }

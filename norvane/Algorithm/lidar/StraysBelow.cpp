@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 #include <optional>
 #include <utility>
 
@@ -120,11 +121,11 @@ public:
         const RyGePoint3d corner = squares_.filled().corner(square.row, square.column, 0.0);
         const double half = 0.5 * squareSide * squares_.cellSize();
         middle_ = cellOf({corner.x + half, corner.y + half, 0.0}, reach + cellsApart);
-        isTiltKnown_ = false;
+        isLieKnown_ = false;
     }
 
-    /// How far everything else lies above a point of the square, if that is a stray.
-    std::optional<double> depthOfStray(const RyGePoint3d& p)
+    /// How far everything else lies above a point of the square, if that lies alone below all of it.
+    std::optional<double> depthOfLonePoint(const RyGePoint3d& p)
     {
         static const std::vector<Step> around = StepsAround();
         static const std::size_t mostCells = around.size() / oneIn;
@@ -147,6 +148,15 @@ public:
         }
         return {};
     }
+
+    /// How the land around a lone point lies.
+    struct Lie {
+        /// The usual rise from cell to cell.
+        RyGeVector2d tilt;
+        /// Crowns are never smooth.
+        bool mayBeWood = false;
+    };
+    const Lie& lie() const { return lie_; }
 
 private:
     static constexpr int width = (blockSide + 2) * squareSide;
@@ -186,22 +196,34 @@ private:
     /// than `most` rise too little for a stray.
     bool collectRises(int cell, double z, const std::vector<Step>& around, std::size_t most)
     {
-        if (!std::exchange(isTiltKnown_, true)) tilt_ = {medianRise(1), medianRise(width)};
+        if (!std::exchange(isLieKnown_, true)) findLie();
         rises_.clear();
         std::size_t count = 0;
         for (const Step& step : around) {
             const double low = lowestAt(cell, step);
             if (low == none) continue;
-            rises_.push_back(low - z - tilt_.x * step.columns - tilt_.y * step.rows);
+            rises_.push_back(low - z - lie_.tilt.x * step.columns - lie_.tilt.y * step.rows);
             count += rises_.back() <= leastDepth;
             if (count > most) return false;
         }
         return true;
     }
 
-    /// The usual rise around the middle of the square from a cell to the next one, which lies `next` places
-    /// on.
-    double medianRise(int next)
+    void findLie()
+    {
+        constexpr double smoothest = 0.5;
+        const Rise alongX = usualRise(1), alongY = usualRise(width);
+        lie_.tilt = {alongX.median / cellsApart, alongY.median / cellsApart};
+        lie_.mayBeWood = std::min(alongX.deviation, alongY.deviation) > smoothest;
+    }
+
+    struct Rise {
+        double median = 0.0;
+        /// From the median, of half of the rises.
+        double deviation = 0.0;
+    };
+    /// Around the middle of the square, over `cellsApart` steps that each lead `next` places on.
+    Rise usualRise(int next)
     {
         rises_.clear();
         for (int row = -reach; row < reach; ++row) {
@@ -211,10 +233,15 @@ private:
                 if (low != none && other != none) rises_.push_back(other - low);
             }
         }
-        if (rises_.empty()) return 0.0;
-        const auto median = rises_.begin() + rises_.size() / 2;
-        std::ranges::nth_element(rises_, median);
-        return *median / cellsApart;
+        if (rises_.empty()) return {};
+        const auto middle = rises_.begin() + rises_.size() / 2;
+        std::ranges::nth_element(rises_, middle);
+        Rise usual{*middle, 0.0};
+        for (double& rise : rises_)
+            rise = std::abs(rise - usual.median);
+        std::ranges::nth_element(rises_, middle);
+        usual.deviation = *middle;
+        return usual;
     }
 
     const Squares& squares_;
@@ -223,11 +250,61 @@ private:
     /// From these heights on, the points of a cell are known to be on wide ground.
     std::vector<double> groundFrom_;
     int middle_ = 0;
-    /// How far the land around the square rises from cell to cell.
-    RyGeVector2d tilt_;
-    bool isTiltKnown_ = false;
+    Lie lie_;
+    bool isLieKnown_ = false;
     std::vector<double> rises_;
 };
+
+struct LonePoint : StrayBelow {
+    Surroundings::Lie lie;
+};
+
+/// From dense woods few echoes come back from the ground, each alone, but they come from everywhere and lie
+/// level with each other. Answers the others.
+template <class PositionOf>
+std::vector<StrayBelow> WithoutGroundOfWoods(const std::vector<LonePoint>& points,
+                                             const PositionOf& positionOf, double cellSize)
+{
+    // Crowns tell roughly how the ground below them is tilted.
+    constexpr double roughness = 0.5, tiltError = 0.1, squareInCells = 10.0;
+    constexpr int reachInSquares = 2, side = 2 * reachInSquares + 1;
+    // A clump of strays lies in up to four squares.
+    constexpr double mostWithStrays = 0.2, clump = 4.0;
+    std::vector<StrayBelow> strays;
+    if (points.empty()) return strays;
+    const auto placeOf = [&](std::uint32_t i) { return positionOf(points[i].point); };
+    std::vector<std::uint32_t> numbers(points.size());
+    std::iota(numbers.begin(), numbers.end(), 0U);
+    const RyGePoint3d first = placeOf(0);
+    const FilledCells squares(numbers, placeOf, {first.x, first.y}, squareInCells * cellSize);
+    const auto [south, north] = std::ranges::minmax(squares.cells(), {}, &Square::row);
+    const auto [west, east] = std::ranges::minmax(squares.cells(), {}, &Square::column);
+    const auto inside = [](double place, double low, double high) {
+        return std::min(place + reachInSquares, high) - std::max(place - reachInSquares, low) + 1.0;
+    };
+    for (const Square& square : squares.cells()) {
+        const double area =
+            inside(square.row, south.row, north.row) * inside(square.column, west.column, east.column);
+        for (const std::uint32_t i : square.points) {
+            const RyGePoint3d p = placeOf(i);
+            const RyGeVector2d& tilt = points[i].lie.tilt;
+            const auto isLevel = [&](std::uint32_t j) {
+                const RyGeVector3d d = placeOf(j) - p;
+                const double rise = (tilt.x * d.x + tilt.y * d.y) / cellSize;
+                return std::abs(d.z - rise) < roughness + tiltError * std::hypot(d.x, d.y);
+            };
+            int level = 0;
+            if (points[i].lie.mayBeWood) {
+                squares.forEachFrom(
+                    square.row - reachInSquares, square.column - reachInSquares, side,
+                    [&](const Square& other) { level += std::ranges::any_of(other.points, isLevel); });
+            }
+            if (level <= std::max(clump, mostWithStrays * area)) strays.push_back(points[i]);
+        }
+    }
+    std::ranges::sort(strays, {}, &StrayBelow::point);
+    return strays;
+}
 
 /// Among `count` points; `positionOf`(i) tells where each lies.
 template <class PositionOf>
@@ -242,7 +319,7 @@ std::vector<StrayBelow> FindStrays(std::size_t count, const PositionOf& position
     }
     const FilledCells blocks(std::move(places));
 
-    std::vector<StrayBelow> strays;
+    std::vector<LonePoint> lone;
     Surroundings surroundings(squares);
     for (const FilledCells::Cell& block : blocks.cells()) {
         if (progress.isCancelled()) break;
@@ -251,13 +328,12 @@ std::vector<StrayBelow> FindStrays(std::size_t count, const PositionOf& position
             const Square& square = squares.filled().cells()[number];
             surroundings.moveToSquare(square);
             for (const std::uint32_t i : square.points) {
-                if (const std::optional<double> depth = surroundings.depthOfStray(positionOf(i)))
-                    strays.push_back({i, *depth});
+                if (const std::optional<double> depth = surroundings.depthOfLonePoint(positionOf(i)))
+                    lone.push_back({{i, *depth}, surroundings.lie()});
             }
         }
     }
-    std::ranges::sort(strays, {}, &StrayBelow::point);
-    return strays;
+    return WithoutGroundOfWoods(lone, positionOf, squares.cellSize());
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <span>
 #include <vector>
 
@@ -31,6 +32,14 @@ void AppendPipeElements(const Shapes& shapes, Pipe& pipe)
         else if (const auto* torus = dynamic_cast<const TorusShape*>(shape.get()))
             AppendPipeElement(pipe.elements, torus->record);
     }
+}
+
+/// Whether an elbow is one. The least standard one turns by 45 degrees, and corrected pipes go straight on
+/// where they turn by less than half of that.
+bool Turns(const PipeElement& elbow)
+{
+    constexpr double leastTurn = std::numbers::pi / 8.0;
+    return std::abs(elbow.endAngle - elbow.startAngle) > leastTurn;
 }
 
 /// Where a straight piece passes into an elbow: the place on its axis nearest to the centre of the bend.
@@ -65,27 +74,41 @@ std::vector<Seam> SeamsOf(const PipeElement& elbow, std::span<PipeElement> piece
 }
 
 /// Around a seam the points fit both pieces, so that their surfaces reach into each other or leave a gap.
-/// Here they get a common end.
-void JoinAtSeams(std::span<PipeElement> pieces)
+/// Here they get a common end, unless the elbow doesn't turn between its pieces.
+void JoinAtSeams(PipeElement& elbow, std::span<PipeElement> pieces)
 {
-    for (PipeElement& elbow : pieces) {
-        if (elbow.kind != PipeElement::elbow) continue;
-        const std::vector<Seam> seams = SeamsOf(elbow, pieces);
-        if (seams.size() < 2) continue;
-        for (const auto& [piece, position, distance, isStart] : {seams[0], seams[1]}) {
-            if (isStart)
-                piece->point = ToPoint3d(position);
-            else
-                piece->vector = ToVector3d(position.asVector());
-        }
-        const RyGePoint3d centre = ToRyGePoint3d(elbow.point);
-        const RyGeVector3d a = seams[0].position - centre, b = seams[1].position - centre;
-        // From the seam from which the bend runs clockwise, like all extracted elbows.
-        const bool isClockwise = a.crossProduct(b).dotProduct(ToRyGeVector3d(elbow.vector)) <= 0.0;
-        elbow.refDirection = ToVector3d((isClockwise ? a : b).normalized());
-        elbow.bendRadius = 0.5 * (a.length() + b.length());
-        elbow.endAngle = -std::atan2(a.crossProduct(b).length(), a.dotProduct(b));
+    const std::vector<Seam> seams = SeamsOf(elbow, pieces);
+    if (seams.size() < 2) return;
+    const RyGePoint3d centre = ToRyGePoint3d(elbow.point);
+    const RyGeVector3d a = seams[0].position - centre, b = seams[1].position - centre;
+    elbow.endAngle = -std::atan2(a.crossProduct(b).length(), a.dotProduct(b));
+    if (!Turns(elbow)) return;
+    // From the seam from which the bend runs clockwise, like all extracted elbows.
+    const bool isClockwise = a.crossProduct(b).dotProduct(ToRyGeVector3d(elbow.vector)) <= 0.0;
+    elbow.refDirection = ToVector3d((isClockwise ? a : b).normalized());
+    elbow.bendRadius = 0.5 * (a.length() + b.length());
+    for (const auto& [piece, position, distance, isStart] : {seams[0], seams[1]}) {
+        if (isStart)
+            piece->point = ToPoint3d(position);
+        else
+            piece->vector = ToVector3d(position.asVector());
     }
+}
+
+/// Joins what was found from `first` on. Where a pipe only narrows, an elbow may have been found that doesn't
+/// turn; it is left out.
+void JoinPieces(std::vector<PipeElement>& elements, std::size_t first)
+{
+    const std::span<PipeElement> pieces = std::span(elements).subspan(first);
+    for (PipeElement& piece : pieces) {
+        if (piece.kind == PipeElement::elbow) JoinAtSeams(piece, pieces);
+    }
+    const auto start = elements.begin() + static_cast<std::ptrdiff_t>(first);
+    elements.erase(std::remove_if(start, elements.end(),
+                                  [](const PipeElement& piece) {
+                                      return piece.kind == PipeElement::elbow && !Turns(piece);
+                                  }),
+                   elements.end());
 }
 
 }  // namespace
@@ -116,7 +139,7 @@ ErrorCode ExtractPipe(PCDataHandle& handle, Point3d seed, const QuadricOption& o
     if (frame.isCancelled()) return ErrorCode::Cancelled;
     const std::size_t before = pipe.elements.size();
     AppendPipeElements(found, pipe);
-    JoinAtSeams(std::span(pipe.elements).subspan(before));
+    JoinPieces(pipe.elements, before);
     return ErrorCode::Success;
 }
 

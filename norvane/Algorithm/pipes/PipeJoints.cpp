@@ -16,6 +16,12 @@ double Reach(const PipeEnd& a, const PipeEnd& b)
     return a.radius + b.radius;
 }
 
+/// About how long a fitting between two ends is, which may belong to none of the pieces.
+double FittingLength(const PipeEnd& a, const PipeEnd& b)
+{
+    return 2.0 * Reach(a, b);
+}
+
 /// Whether both pieces, made longer, meet without turning back.
 bool CanMeet(const PipeEnd& a, const PipeEnd& b)
 {
@@ -28,6 +34,9 @@ bool CanMeet(const PipeEnd& a, const PipeEnd& b)
         const double ahead = gap.dotProduct(along);
         return ahead >= -reach && (gap - ahead * along).length() <= reach;
     }
+    // An elbow may have a reducer beside it, but that leads no farther than to the next usual size.
+    constexpr double smallestShare = 0.6;
+    if (std::min(a.radius, b.radius) < smallestShare * std::max(a.radius, b.radius)) return false;
     const auto [aheadOfA, aheadOfB, distance] = CrossingOf(a, b);
     return aheadOfA >= -reach && aheadOfB >= -reach && distance <= reach;
 }
@@ -36,8 +45,7 @@ bool CanMeet(const PipeEnd& a, const PipeEnd& b)
 bool IsTee(const PipeEnd& branch, const PipeEnd& mainStart, const PipeEnd& mainEnd)
 {
     if (AreInLine(branch.outward, mainEnd.outward)) return false;
-    // The fitting may belong to none of the pieces, and is about that long.
-    const double reach = Reach(branch, mainEnd), fitting = 2.0 * reach;
+    const double reach = Reach(branch, mainEnd), fitting = FittingLength(branch, mainEnd);
     const auto [aheadOfBranch, beyondEnd, distance] = CrossingOf(branch, mainEnd);
     const double mainLength = mainStart.position.distanceTo(mainEnd.position);
     return distance <= reach && std::abs(aheadOfBranch) <= fitting && beyondEnd <= fitting &&
@@ -125,10 +133,11 @@ void JoinNearestEnds(std::span<const PipeEnd> ends, std::vector<std::size_t>& ne
 {
     // As a share of the longer piece.
     constexpr double widestGap = 0.8;
-    // Of the three pieces at a tee, the two in line are joined, although they end farther apart.
+    // Of the three pieces at a tee, the two in line are joined, although they end farther apart: the third
+    // one may reach to their axis.
     constexpr double inLinePreference = 0.5;
     struct Gap {
-        double width;
+        double order;
         std::size_t first, second;
     };
     std::vector<double> lengths;
@@ -142,10 +151,14 @@ void JoinNearestEnds(std::span<const PipeEnd> ends, std::vector<std::size_t>& ne
             if (!(width < widestGap * std::max(lengths[PieceOf(first)], lengths[PieceOf(second)]))) continue;
             if (!CanMeet(ends[first], ends[second])) continue;
             const bool inLine = AreInLine(ends[first].outward, ends[second].outward);
-            gaps.push_back({inLine ? inLinePreference * width : width, first, second});
+            const double fitting = FittingLength(ends[first], ends[second]);
+            const double order = !inLine           ? width
+                                 : width < fitting ? width - fitting
+                                                   : inLinePreference * width;
+            gaps.push_back({order, first, second});
         }
     }
-    std::ranges::stable_sort(gaps, {}, &Gap::width);
+    std::ranges::stable_sort(gaps, {}, &Gap::order);
     for (const Gap& gap : gaps) {
         if (next[gap.first] != noEnd || next[gap.second] != noEnd) continue;
         next[gap.first] = gap.second;

@@ -31,6 +31,18 @@ bool IsWide(const TorusPrimitive& torus)
     return torus.shape.majorRadius > widestBend * torus.shape.minorRadius;
 }
 
+/// Whether a bend turns by more than half, as the rim of a flange does, which runs around the pipe instead of
+/// along it.
+bool IsRing(const PrimitiveShape& shape)
+{
+    // Noise makes half a turn a little longer.
+    constexpr double halfTurn = 1.03 * std::numbers::pi;
+    const auto* elbow = dynamic_cast<const TorusShape*>(&shape);
+    if (elbow == nullptr) return false;
+    const double turn = elbow->record.endAngle - elbow->record.startAngle;
+    return (turn < 0.0 ? turn + 2.0 * std::numbers::pi : turn) > halfTurn;
+}
+
 /// False for what no pipe looks like: a wall fits a huge cylinder, and where a pipe narrows, the hole of a
 /// thick ring fits it. The points lie around more than `angle` radians of a pipe.
 bool CanBePipe(const Primitive& surface, const SurfaceRegion& region, double angle)
@@ -170,22 +182,24 @@ std::vector<std::unique_ptr<PrimitiveShape>> QuadricSegment::Detect(PCDataBase& 
 std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataBase& data, std::size_t seed,
                                                                          Progress& progress) const
 {
-    constexpr std::size_t usualSample = 400, largestSample = 1600;
+    constexpr std::size_t usualSample = 400;
+    // Far from the scanner it takes more points to see the pipe that was picked, and fewer near its end.
+    constexpr std::size_t samplesAtPick[] = {usualSample, 800, 1600, 200, 100};
     constexpr int mostSampleFailures = 30, mostFailures = 10;
     const std::size_t count = data.size();
     FreePoints points(data);
     PendingSeeds pending(count);
     std::vector<FoundSurface> surfaces;
     SeedRuntimeRandomFromTime();
-    std::size_t sampleSize = usualSample;
-    bool isAtPick = true;
+    std::size_t sampleSize = usualSample, tries = 0;
     const auto drawSeed = [&]() -> std::optional<std::size_t> {
-        // Far from the scanner it takes more points to see the pipe that was picked.
-        isAtPick = isAtPick && surfaces.empty() && sampleSize < largestSample;
-        sampleSize = isAtPick ? 2 * sampleSize : usualSample;
-        if (isAtPick) return seed;
-        if (surfaces.empty()) return RandomIndex(static_cast<int>(count));
-        return pending.draw(points);
+        if (surfaces.empty() && ++tries < std::size(samplesAtPick)) {
+            sampleSize = samplesAtPick[tries];
+            return seed;
+        }
+        sampleSize = usualSample;
+        const std::optional<std::size_t> beside = pending.draw(points);
+        return beside || !surfaces.empty() ? beside : RandomIndex(static_cast<int>(count));
     };
 
     std::size_t taken = 0;
@@ -193,6 +207,8 @@ std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataB
     for (std::optional next = seed; next && !progress.isCancelled(); next = drawSeed()) {
         SampleSearch search(points, *next, tolerance_.normalThreshold);
         search.extendBeyond(sampleSize);
+        // Where no surface shows at the pick itself, one may beside it.
+        if (tries == 0) pending.addAround(search.sample().indices, points);
         if (search.sample().size() < sampleSize / 2) {
             if (++sampleFailures == mostSampleFailures) break;
             continue;
@@ -264,6 +280,6 @@ void QuadricSegment::RefineElbows(std::vector<FoundSurface>& surfaces) const
         }
         TorusPrimitive torus(elbow->record);
         if (own.size() < fewestPoints || !(surface.shape = FitRegion(torus, own, true))) return true;
-        return !CanBePipe(torus, own, leastTurn) || IsWide(torus);
+        return !CanBePipe(torus, own, leastTurn) || IsWide(torus) || IsRing(*surface.shape);
     });
 }

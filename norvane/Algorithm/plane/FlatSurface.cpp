@@ -76,20 +76,24 @@ double MedianOf(std::vector<double> values)
     return *middle;
 }
 
-/// The points in the middle of the direction in which they spread most.
-std::vector<RyGePoint3d> MiddlePieceOf(std::vector<RyGePoint3d> points, std::size_t count)
+/// Some points in the middle of the direction in which all spread most: of a piece as long as it is wide,
+/// since right above and below a scanner thousands lie within their noise.
+std::vector<RyGePoint3d> MiddlePieceOf(std::vector<RyGePoint3d> points)
 {
-    const Spread spread(points);
+    const Spread spread(SampleOf(points, mostSamples));
     const auto place = [&](const RyGePoint3d& p) {
         return spread.directions[0].dotProduct(p - spread.centre);
     };
     std::vector<double> places(points.size());
     std::ranges::transform(points, places.begin(), place);
     const double middle = MedianOf(std::move(places));
-    std::ranges::nth_element(points, points.begin() + static_cast<std::ptrdiff_t>(count), {},
-                             [&](const RyGePoint3d& p) { return std::abs(place(p) - middle); });
-    points.resize(count);
-    return points;
+    const auto offMiddle = [&](const RyGePoint3d& p) { return std::abs(place(p) - middle); };
+    const auto within = std::ranges::count_if(
+        points, [&](const RyGePoint3d& p) { return offMiddle(p) <= spread.deviations[1]; });
+    const auto end = points.begin() + std::max(within, static_cast<std::ptrdiff_t>(mostSamples));
+    std::ranges::nth_element(points, end, {}, offMiddle);
+    points.erase(end, points.end());
+    return SampleOf(points, mostSamples);
 }
 
 /// Small patches of a plane's points, counted by the angle between their normals and that of the plane.
@@ -229,7 +233,7 @@ bool GoesOnBending(const CrossSection& section, Circle circle, double halfWidth,
 bool FollowsCircle(const CrossSection& section, const std::vector<RyGePoint3d>& scan)
 {
     constexpr int rounds = 4;
-    constexpr double clearly = 0.5, leastTurn = 5.0 * degree;
+    constexpr double clearly = 0.67, leastTurn = 5.0 * degree;
 
     std::vector<double> distances(section.points.size());
     const auto usualDistance = [&](const auto& distanceOf) {
@@ -266,7 +270,7 @@ bool FollowCylinder(const std::vector<RyGePoint3d>& points, const std::vector<Ry
     };
     // A long strip of a vault doesn't run quite along it, so that only a piece of it shows the bend.
     return follow(SampleOf(points, mostSamples)) ||
-           (points.size() > mostSamples && follow(MiddlePieceOf(points, mostSamples)));
+           (points.size() > mostSamples && follow(MiddlePieceOf(points)));
 }
 
 bool IsFlatSurface(const std::vector<RyGePoint3d>& points, const std::vector<RyGePoint3d>& scan)
@@ -277,7 +281,7 @@ bool IsFlatSurface(const std::vector<RyGePoint3d>& points, const std::vector<RyG
 
 bool DeterminePlane(const std::vector<RyGePoint3d>& points)
 {
-    return !points.empty() && HasWidth(Spread(points));
+    return !points.empty() && HasWidth(Spread(SampleOf(points, mostSamples)));
 }
 
 }  // namespace Norvane::Ko::detail

@@ -1,6 +1,7 @@
 #include "norvane/Algorithm/plane/PlaneBoundary.h"
 
 #include <algorithm>
+#include <cmath>
 #include <random>
 
 #include "norvane/Algorithm/plane/BoundaryCurves.h"
@@ -11,7 +12,7 @@
 #include "norvane/Algorithm/plane/PolygonRim.h"
 #include "norvane/Algorithm/plane/StraightOutline.h"
 #include "norvane/Algorithm/profile/ProfileReconHandler.h"
-#include "norvane/core/data/Sparseness.h"
+#include "norvane/core/data/PointSpacing.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/numeric/MeanWithoutStrays.h"
 #include "norvane/core/numeric/RandomDraws.h"
@@ -70,6 +71,31 @@ double ToleranceOfRim(double spacing)
     return 2.0 * spacing;
 }
 
+/// The corners of a polygon, and points between those that lie far apart.
+std::vector<RyGePoint2d> PointsAlong(const std::vector<RyGePoint2d>& polygon, double spacing)
+{
+    std::vector<RyGePoint2d> points;
+    for (std::size_t i = 0; i < polygon.size(); ++i) {
+        const RyGeVector2d side = polygon[(i + 1) % polygon.size()] - polygon[i];
+        const double steps = std::max(1.0, std::ceil(side.length() / spacing));
+        for (double step = 0.0; step < steps; ++step)
+            points.push_back(polygon[i] + step / steps * side);
+    }
+    return points;
+}
+
+/// Leaves out points that only seemed to lie on the rim: far from a scanner there are gaps all around them.
+void KeepPointsNear(const std::vector<RyGePoint2d>& rim, double distance, PlaneInfo& plane)
+{
+    const std::vector<RyGePoint3d> along = plane.frame->lift(PointsAlong(rim, distance));
+    const KNNProducer index(&along);
+    std::vector<Neighbour> nearest;
+    std::erase_if(plane.boundaryPoints, [&](const RyGePoint3d& p) {
+        index.findNearest(p, 1, nearest);
+        return !nearest.empty() && nearest.front().squaredDistance > distance * distance;
+    });
+}
+
 /// Puts the sides of a polygon around `points` in place of curves that don't go around the largest piece. The
 /// two sides of a strip a few spacings wide are too close to one another to be told apart as lines.
 void CloseBoundary(PlaneInfo& plane, const std::vector<RyGePoint2d>& points, const LargestPiece& piece,
@@ -85,10 +111,16 @@ void CloseBoundary(PlaneInfo& plane, const std::vector<RyGePoint2d>& points, con
     if (!(area > 0.0)) return;
     if (plane.closed) {
         const std::vector<RyGePoint2d> rim = PolygonAlong(plane.curves);
-        if (AreaWithin(rim) >= smallestShare * area && piece.isWithin(rim, tolerance)) return;
+        // One that crosses itself may hold many times the points' area.
+        const double share = AreaWithin(rim) / area;
+        if (share >= smallestShare && share <= 1.0 / smallestShare && piece.isWithin(rim, tolerance)) {
+            KeepPointsNear(rim, 2.0 * tolerance, plane);
+            return;
+        }
     }
     plane.curves = SidesOfPolygon(polygon, spacing);
     plane.closed = !plane.curves.empty();
+    plane.boundaryPoints = plane.frame->lift(PointsAlong(polygon, 2.0 * tolerance));
 }
 
 /// Puts the outline of the largest piece in place of a polygon that lost its way among points of uneven
@@ -129,7 +161,8 @@ ErrorCode ExtractPlaneBoundary(PlaneInfo& plane, BoundaryMethod method)
     if (isConvex || !(spacing > 0.0)) return ErrorCode::Success;
 
     // As far as the 40 nearest points lie, among which polygons look for their next corner.
-    const double reach = 3.0 * spacing * SparsenessOf(points, index);
+    const PointSpacing sparse(index, SpacingBy::ten);
+    const double reach = 3.0 * std::max(spacing, sparse.around(PointSpacing::nearlyAll));
     const LargestPiece piece(projected, reach);
     if (isPolygon) {
         MendPolygon(plane, frame, piece, spacing);

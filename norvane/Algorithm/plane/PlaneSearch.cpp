@@ -60,6 +60,7 @@ void PlaneSearch::buildGrid()
     constexpr int pointsPerCell = 30;
     constexpr std::size_t fewestPerCell = 10;
     grid_.BuildGridWithin(BoxWithoutStrays(data_), data_, pointsPerCell);
+    removeMisses();
     const auto holdTooFew = [this] {
         std::size_t occupied = 0;
         grid_.ForEachCell([&](const PCIndexGrid& cell) { occupied += !cell.IsEmpty(); });
@@ -75,6 +76,16 @@ void PlaneSearch::buildGrid()
     inLines_ = way > 0.0;
     const double factor = linesPerCell * way / grid_.GetCellDimension();
     if (factor > 1.0) grid_.WidenCells(data_, factor);
+}
+
+/// Takes out rays that hit nothing. Scanners put all of them at the origin, which may lie amid the others.
+void PlaneSearch::removeMisses()
+{
+    PCXYZSpace::Place place = {};
+    PCIndexGrid* cell = grid_.GetGrid(RyGeOrigin3d, place.i, place.j, place.k);
+    if (cell == nullptr) return;
+    const auto isMiss = [this](int i) { return points_[static_cast<std::size_t>(i)] == RyGeOrigin3d; };
+    if (std::ranges::count_if(cell->GetPtIndices(), isMiss) > 1) std::erase_if(cell->GetPtIndices(), isMiss);
 }
 
 /// How far apart the lines lie in which the scanner has set most points, where they are far apart; 0 for
@@ -101,9 +112,8 @@ double PlaneSearch::wayToNextLine()
 double PlaneSearch::exactness()
 {
     constexpr std::size_t samples = 500, neighbours = 30, fewest = 8;
-    // Of a normal distribution nearly all lies within four deviations. Scans without noise aren't exact to
-    // the last digit either.
-    constexpr double deviations = 4.0, leastOfReach = 0.08;
+    // Scans without noise aren't exact to the last digit either.
+    constexpr double deviations = 3.0, leastOfReach = 0.08;
     std::vector<double> noises, reaches;
     for (const std::uint32_t draw : FirstDraws<samples>()) {
         const std::size_t index = draw % data_.size();
@@ -169,7 +179,7 @@ bool PlaneSearch::hasRoomForSeed(const PCIndexGrid& cell) const
 
 bool PlaneSearch::widenCells(double wanted)
 {
-    constexpr double factor = 1.2;
+    constexpr double factor = 2.0;
     std::size_t withoutSeed = 0, cells = 0;
     grid_.ForEachCell([&](const PCIndexGrid& cell) {
         if (hasRoomForSeed(cell) || cell.IsEmpty()) return;
@@ -194,7 +204,7 @@ ErrorCode PlaneSearch::findAll(double minSize, double worthwhile, std::vector<Pl
     ErrorCode code = search(minSize);
     while (code == ErrorCode::Success && widenCells(worthwhile)) {
         for (std::size_t i = 0; code == ErrorCode::Success && i < found_.size(); ++i)
-            code = grow(found_[i], progress);
+            code = growOn(found_[i], progress);
         if (code == ErrorCode::Success) code = search(worthwhile);
     }
     std::ranges::stable_sort(found_, std::ranges::greater(),
@@ -228,14 +238,40 @@ ErrorCode PlaneSearch::findPlanes(double minSize, Progress& progress)
 
 /// Whether the points are a flat surface, and not what a slab cuts out of clutter, of a bent surface or of
 /// one that it runs through aslant.
-bool PlaneSearch::isPlane(const Growth& plane) const
+bool PlaneSearch::isPlane(Growth& plane) const
 {
-    // Cells on the border of a surface hold others, too. Normals keep a plane from these.
-    constexpr double mostCut = 0.33;
-    if (!rules_.cosine && static_cast<double>(plane.cellsCut) > mostCut * static_cast<double>(plane.cells))
-        return false;
+    // Normals keep a plane from others.
+    if (!rules_.cosine && !fillsItsCells(plane)) return false;
     const std::vector<RyGePoint3d> points = pointsAt(plane.indices);
     return DeterminePlane(points) && IsFlatSurface(points, sample_);
+}
+
+/// Whether the plane took most points of its cells, but for those of another surface along it.
+bool PlaneSearch::fillsItsCells(Growth& plane) const
+{
+    constexpr double most = 0.7;
+    std::ranges::sort(plane.sources, {}, &Source::cell);
+    std::size_t cells = 0, filled = 0;
+    for (auto source = plane.sources.begin(); source != plane.sources.end(); ++cells) {
+        const PCIndexGrid* cell = source->cell;
+        std::size_t count = 0;
+        for (; source != plane.sources.end() && source->cell == cell; ++source)
+            count += source->count;
+        filled += count >= cell->GetPtIndices().size() || isLayerBeside(*cell, plane);
+    }
+    return static_cast<double>(filled) >= most * static_cast<double>(cells);
+}
+
+/// Whether what a plane left in a cell is another surface along it: the other face of a thin wall, say.
+bool PlaneSearch::isLayerBeside(const PCIndexGrid& cell, const Growth& plane) const
+{
+    double low = std::numeric_limits<double>::max(), high = -low;
+    for (const int i : cell.GetPtIndices()) {
+        const double offset = plane.offsetOf(points_[static_cast<std::size_t>(i)]);
+        low = std::min(low, offset);
+        high = std::max(high, offset);
+    }
+    return high - low <= 2.0 * exactness_;
 }
 
 /// Other planes may need the points, but no plane shall begin among them again.
@@ -326,7 +362,7 @@ void PlaneSearch::addPoints(PCIndexGrid& cell, const RyGePoint3d& beside, Growth
 {
     constexpr std::size_t refitInterval = 50;
     // What else leads away from the plane leaves less of its points as near as that.
-    constexpr double surface = 0.33;
+    constexpr double surface = 0.25;
     const std::vector<int>& indices = cell.GetPtIndices();
     const std::size_t count = indices.size();
     if (count < 2) return;
@@ -342,7 +378,10 @@ void PlaneSearch::addPoints(PCIndexGrid& cell, const RyGePoint3d& beside, Growth
         if (isOn) on.push_back(position);
     }
     const bool goesOn = static_cast<double>(near.size()) >= surface * static_cast<double>(count);
-    take(cell, goesOn ? near : on, plane);
+    const std::vector<std::size_t>& accepted = goesOn ? near : on;
+    if (accepted.empty()) return cell.SetFlag(leftOver);
+    take(cell, accepted, plane);
+    if (!goesOn && !isLayerBeside(cell, plane)) plane.middles.pop_back();
     if (plane.pointsSinceFit <= refitInterval) return;
     plane.sums.fit(plane.centre, plane.normal);
     plane.pointsSinceFit = 0;
@@ -366,20 +405,20 @@ void PlaneSearch::take(PCIndexGrid& cell, const std::vector<std::size_t>& positi
     plane.middles.push_back(reference + 1.0 / static_cast<double>(positions.size()) * sum);
     plane.pointsSinceFit += positions.size();
     cell.RemoveAt(positions);
-    ++plane.cells;
-    if (2 * positions.size() < count) plane.cellsCut += !isLayerBeside(cell, plane);
+    plane.sources.push_back({&cell, positions.size()});
 }
 
-/// Whether what a plane left in a cell is another surface along it: the other face of a thin wall, say.
-bool PlaneSearch::isLayerBeside(const PCIndexGrid& cell, const Growth& plane) const
+/// Lets a plane of the smaller cells before go on among larger ones, each of which held many of its steps.
+ErrorCode PlaneSearch::growOn(Growth& plane, Progress& progress)
 {
-    double low = std::numeric_limits<double>::max(), high = -low;
-    for (const int i : cell.GetPtIndices()) {
-        const double offset = plane.offsetOf(points_[static_cast<std::size_t>(i)]);
-        low = std::min(low, offset);
-        high = std::max(high, offset);
-    }
-    return high - low <= 2.0 * exactness_;
+    const auto cellOf = [this](const RyGePoint3d& p) {
+        PCXYZSpace::Place place = {};
+        return grid_.GetGrid(p, place.i, place.j, place.k);
+    };
+    std::ranges::stable_sort(plane.middles, {}, cellOf);
+    const auto repeated = std::ranges::unique(plane.middles, {}, cellOf);
+    plane.middles.erase(repeated.begin(), repeated.end());
+    return grow(plane, progress);
 }
 
 ErrorCode PlaneSearch::grow(Growth& plane, Progress& progress)
@@ -413,6 +452,7 @@ ErrorCode PlaneSearch::findAt(const RyGePoint3d& p, PlaneInfo& plane)
     PCIndexGrid* cell = grid_.GetGrid(*nearest, place.i, place.j, place.k);
     addPoints(*cell, *nearest, growth);
     grow(growth, DummyProgress::instance());
+    if (!(std::abs(growth.offsetOf(*nearest)) <= rules_.distance)) return ErrorCode::Failed;
     plane = toPlaneInfo(growth);
     return ErrorCode::Success;
 }
@@ -438,6 +478,8 @@ bool PlaneSearch::fitAround(std::size_t start, const std::vector<RyGePoint3d>& p
     neighbours = NearestTo(start, points, mostNeighbours);
     for (; neighbours.size() >= neighboursInLine; neighbours.resize(neighbours.size() / 2)) {
         if (fit(neighbours)) return true;
+        // Around a corner, fewer of them lie in a single line, and in the plane of the scanner's beam.
+        if (inLines_) return false;
     }
     return false;
 }

@@ -49,6 +49,10 @@ public:
     ErrorCode extend(const RyGePoint3d& p, PlaneInfo& plane, Progress& progress);
 
 private:
+    struct Source {
+        const PCIndexGrid* cell;
+        std::size_t count;
+    };
     /// A plane that takes up points.
     struct Growth {
         RyGePoint3d centre;
@@ -58,12 +62,13 @@ private:
         std::vector<RyGePoint3d> middles = {};
         PlaneSums sums = {};
         std::size_t pointsSinceFit = 0;
-        /// Cells that gave points, and those among them that kept most of theirs.
-        std::size_t cells = 0, cellsCut = 0;
+        /// Where it took them from.
+        std::vector<Source> sources = {};
 
         double offsetOf(const RyGePoint3d& p) const { return (p - centre).dotProduct(normal); }
     };
     void buildGrid();
+    void removeMisses();
     double wayToNextLine();
     double exactness();
     /// Makes the cells larger for the points left over, so that more of them can hold a seed. False when at
@@ -82,10 +87,12 @@ private:
     ErrorCode findPlanes(double minSize, Progress& progress);
     /// Lets the plane take up points from the cells around its own and on from there.
     ErrorCode grow(Growth& plane, Progress& progress);
+    ErrorCode growOn(Growth& plane, Progress& progress);
     void addPoints(PCIndexGrid& cell, const RyGePoint3d& beside, Growth& plane) const;
     void take(PCIndexGrid& cell, const std::vector<std::size_t>& positions, Growth& plane) const;
     bool isLayerBeside(const PCIndexGrid& cell, const Growth& plane) const;
-    bool isPlane(const Growth& plane) const;
+    bool isPlane(Growth& plane) const;
+    bool fillsItsCells(Growth& plane) const;
     void giveBack(const Growth& plane);
     PlaneInfo toPlaneInfo(const Growth& plane) const;
 

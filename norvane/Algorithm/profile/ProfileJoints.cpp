@@ -133,7 +133,7 @@ PieceEnd ProfileJoiner::joinCrossingLines(PieceEnd exit, PieceEnd entry, const R
                                           std::vector<PieceEnd>& sequence)
 {
     const RyGePoint2d from = pointOf(exit), to = pointOf(entry);
-    if (std::max(from.distanceTo(corner), to.distanceTo(corner)) > 2.0 * joinDistance_) {
+    if (isFar(corner, from) || isFar(corner, to)) {
         connect(from, to, sequence);
         return entry;
     }
@@ -194,15 +194,17 @@ void ProfileJoiner::joinLineAndArc(PieceEnd exit, PieceEnd entry, std::vector<Pi
     if (crossings.count == 2) {
         const RyGePoint2d corner = crossings.nearestTo(pointOf(exit));
         const bool beyondLine = (corner - onLine).dotProduct(corner - lineStart) > 0.0;
-        if (!beyondLine || corner.distanceTo(onLine) <= corner.distanceTo(lineStart)) {
+        const bool isAtLine = !beyondLine || corner.distanceTo(onLine) <= corner.distanceTo(lineStart);
+        if (isAtLine && !isFar(corner, onArc)) {
             moveEnd(lineEnd, corner);
             moveEnd(arcEnd, corner);
             return;
         }
     }
     const RyGePoint2d foot = line.PointAt(line.ParameterOf(onArc));
-    connect(lineFirst ? foot : onArc, lineFirst ? onArc : foot, sequence);
-    moveEnd(lineEnd, foot);
+    const RyGePoint2d end = isFar(foot, onLine) ? onLine : foot;
+    connect(lineFirst ? end : onArc, lineFirst ? onArc : end, sequence);
+    moveEnd(lineEnd, end);
 }
 
 void ProfileJoiner::joinArcs(PieceEnd exit, PieceEnd entry, std::vector<PieceEnd>& sequence)
@@ -211,8 +213,8 @@ void ProfileJoiner::joinArcs(PieceEnd exit, PieceEnd entry, std::vector<PieceEnd
     const RyGePoint2d from = pointOf(exit), to = pointOf(entry);
     const CircleCrossings crossings = CrossingsOf(*arcOf(exit), *arcOf(entry));
     const RyGePoint2d& corner = crossings.nearestTo(from);
-    const bool isFar = std::max(from.distanceTo(corner), to.distanceTo(corner)) > 2.0 * joinDistance_;
-    if (crossings.count == 0 || (crossings.count == 2 && isFar)) {
+    const bool isBeyond = isFar(corner, from) || isFar(corner, to);
+    if (crossings.count == 0 || (crossings.count == 2 && isBeyond)) {
         connect(from, to, sequence);
         return;
     }

@@ -42,6 +42,11 @@ private:
 
     void connect(const RyGePoint2d& from, const RyGePoint2d& to, std::vector<PieceEnd>& sequence);
     const RyGePoint2d& pointOf(PieceEnd end) const { return PointOfEnd(curves_, end); }
+    /// Whether a corner lies too far from an end for the end to move there.
+    bool isFar(const RyGePoint2d& corner, const RyGePoint2d& end) const
+    {
+        return corner.distanceTo(end) > 2.0 * joinDistance_;
+    }
     /// For unit directions.
     bool isParallel(const RyGeVector2d& a, const RyGeVector2d& b) const;
     void moveEnd(PieceEnd end, const RyGePoint2d& p);

@@ -11,6 +11,7 @@
 #include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/numeric/Diagonal.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
+#include "norvane/core/numeric/Quantile.h"
 
 namespace Norvane::Ko::detail {
 
@@ -39,9 +40,8 @@ double UsualPointSpacing2d(const std::vector<RyGePoint2d>& points, double mean)
             sum += points[i].distanceTo(points[j]);
         distances.push_back(sum / (others + 1.0));
     }
-    const auto middle = distances.begin() + std::ssize(distances) / 2;
-    std::ranges::nth_element(distances, middle);
-    return *middle > 0.0 ? std::min(*middle, mean) : mean;
+    const double median = MedianOf(std::move(distances));
+    return median > 0.0 ? std::min(median, mean) : mean;
 }
 
 namespace {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "norvane/Algorithm/profile/CurveFitting2D.h"
+#include "norvane/Algorithm/profile/ProfileGrowth.h"
 #include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/Algorithm/profile/ProfileRegularizer.h"
 #include "norvane/Algorithm/profile/ProfileSegments.h"
@@ -76,12 +77,6 @@ std::vector<RyGePoint2d> PointsOf(const std::vector<int>& cluster, const std::ve
     return result;
 }
 
-/// Points of one piece, and the line or arc that follows them, if there is one.
-struct FittedCluster {
-    std::vector<int> points;
-    std::unique_ptr<PrimitiveCurve> curve;
-};
-
 /// The clusters, split where no single line or arc follows them.
 std::vector<FittedCluster> ClustersOfOneCurve(const ProfileSegments& segments,
                                               const std::vector<RyGePoint2d>& points,
@@ -130,6 +125,8 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
     // Points that weren't thinned may lie in the rows of a grid, as those of a plane's rim do. These are no
     // lines of their own.
     const bool tellLinesApart = option.unify;
+    // Thinning leaves no points in one place, so that smoothing drops none of a section.
+    const std::vector<RyGePoint2d> measured = option.unify ? points : std::vector<RyGePoint2d>();
     if (option.smooth) points = SmoothPoints2dMLS(points, tellLinesApart);
     smoothedPoints_ = frame.lift(points);
 
@@ -139,7 +136,11 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
     const double spacing = EstimatePointSpacing2d(points);
     const Closeness closeness = {!option.unify,
                                  option.unify ? UsualPointSpacing2d(points, spacing) : spacing};
-    for (auto& [cluster, curve] : ClustersOfOneCurve(segments, points, closeness, option.minClusterSize)) {
+    std::vector<FittedCluster> pieces =
+        ClustersOfOneCurve(segments, points, closeness, option.minClusterSize);
+    if (option.unify)
+        pieces = GrowPieces(std::move(pieces), measured, closeness.spacing, option.minClusterSize);
+    for (auto& [cluster, curve] : pieces) {
         if (curve) curves_.push_back(std::move(curve));
         std::vector<RyGePoint3d>& lifted = clusters_.emplace_back();
         std::vector<RyGeVector3d>& normals = pointNormals_.emplace_back();
@@ -149,8 +150,10 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
             normals.push_back((n.x * frame.u + n.y * frame.v).normalized());
         }
     }
-    if (option.regularize && !RegularizeProfile(curves_, option.distanceFactor * spacing,
-                                                option.regularizeAngle, spacing, sequences_))
+    // On a line, the next point is so much nearer than ten are on average.
+    const double tolerance = option.unify ? 0.4 * closeness.spacing : closeness.spacing;
+    if (option.regularize && !RegularizeProfile(curves_, option.distanceFactor * closeness.spacing,
+                                                option.regularizeAngle, tolerance, sequences_))
         return ErrorCode::Failed;
     return ErrorCode::Success;
 }

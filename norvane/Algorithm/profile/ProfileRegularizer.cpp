@@ -28,22 +28,21 @@ public:
             const Cell cell = {std::floor((p.y - corner.y) / cellSize),
                                std::floor((p.x - corner.x) / cellSize)};
             cellOfEnd_.push_back(cell);
-            curvesInCell_[cell].push_back(PieceOf(end));
+            endsInCell_[cell].push_back(end);
         }
     }
 
-    /// The other pieces with an end in the cell of `end` or beside it, row by row; one with both ends there
-    /// comes twice.
-    std::vector<std::size_t> curvesNear(PieceEnd end) const
+    /// The ends of other pieces in the cell of `end` or beside it, row by row.
+    std::vector<PieceEnd> endsNear(PieceEnd end) const
     {
-        std::vector<std::size_t> result;
+        std::vector<PieceEnd> result;
         const auto [row, column] = cellOfEnd_[end];
         for (const double r : {row - 1, row, row + 1}) {
             for (const double c : {column - 1, column, column + 1}) {
-                const auto cell = curvesInCell_.find({r, c});
-                if (cell == curvesInCell_.end()) continue;
+                const auto cell = endsInCell_.find({r, c});
+                if (cell == endsInCell_.end()) continue;
                 std::copy_if(cell->second.begin(), cell->second.end(), std::back_inserter(result),
-                             [&](std::size_t curve) { return curve != PieceOf(end); });
+                             [&](PieceEnd other) { return PieceOf(other) != PieceOf(end); });
             }
         }
         return result;
@@ -53,7 +52,7 @@ private:
     using Cell = std::pair<double, double>;  // row and column, whole numbers of any size
 
     std::vector<Cell> cellOfEnd_;
-    std::map<Cell, std::vector<std::size_t>> curvesInCell_;
+    std::map<Cell, std::vector<PieceEnd>> endsInCell_;
 };
 
 /// The end next to `exit` that is nearer to it than to the other end of its piece.
@@ -62,14 +61,12 @@ std::optional<PieceEnd> NextEnd(const CurveList& curves, const EndGrid& grid, Pi
     const RyGePoint2d from = PointOfEnd(curves, exit), other = PointOfEnd(curves, OtherEnd(exit));
     std::optional<PieceEnd> nearest;
     double smallest = std::numeric_limits<double>::max();
-    for (std::size_t curve : grid.curvesNear(exit)) {
-        for (PieceEnd end : {2 * curve, 2 * curve + 1}) {
-            const RyGePoint2d& p = PointOfEnd(curves, end);
-            const double distance = p.distanceTo(from);
-            if (distance >= p.distanceTo(other) || distance >= smallest) continue;
-            smallest = distance;
-            nearest = end;
-        }
+    for (const PieceEnd end : grid.endsNear(exit)) {
+        const RyGePoint2d& p = PointOfEnd(curves, end);
+        const double distance = p.distanceTo(from);
+        if (distance >= p.distanceTo(other) || distance >= smallest) continue;
+        smallest = distance;
+        nearest = end;
     }
     return nearest;
 }

@@ -6,9 +6,11 @@
 #include <iterator>
 #include <utility>
 
+#include "norvane/core/data/PointSpacing.h"
 #include "norvane/core/data/ScannedSurface.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/grids/CellLists.h"
+#include "norvane/core/operations/DataAccess.h"
 #include "norvane/core/operations/PointCloudSmoother.h"
 
 using namespace Norvane::Ko;
@@ -54,11 +56,12 @@ ErrorCode DiffGeoSegmentHandler::GrowRegionsByCurvatureClass(PCDataHandle& handl
     Progress smoothing, fitting, growing;
     progress.createSubProgress(0.1, smoothing);
     std::vector<RyGePoint3d> smoothed;
-    const ErrorCode result =
-        PointCloudSmoother().SmoothPointsBilateral(handle, smoothed, smoothing, 32.0, 32.0);
+    const ErrorCode result = PointCloudSmoother().SmoothPointsBilateral(handle, smoothed, smoothing);
     if (result != ErrorCode::Success) return result;
 
-    const double spacing = handle.getDensity(1000, 6);
+    PCDataBase& data = *GetPCData(handle);
+    const double spacing = detail::MeanSpacing(data, detail::SpacingBy::six);
+    const double gap = detail::PointSpacing(data, detail::SpacingBy::six).mean();
     detail::ScannedSurface surface(ToPoint3dVector(smoothed), spacing);
     progress.createSubProgress(0.8, fitting);
     std::vector<CurvatureClass> classes;
@@ -69,7 +72,7 @@ ErrorCode DiffGeoSegmentHandler::GrowRegionsByCurvatureClass(PCDataHandle& handl
 
     const auto findNeighbours = [&](std::size_t i, std::vector<std::size_t>& neighbours) {
         neighbours.clear();
-        surface.index().ProduceFRKNN(i, connectionRadius * spacing, neighbours, false);
+        surface.index().ProduceFRKNN(i, connectionRadius * gap, neighbours, false);
     };
     const auto haveOneClass = [&](std::size_t i, std::size_t j) { return classes[i] == classes[j]; };
     progress.createSubProgress(0.1, growing);

@@ -9,6 +9,7 @@
 #include "norvane/core/fitting/Scatter.h"
 #include "norvane/core/numeric/LinesInSpace.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
+#include "norvane/core/numeric/Quantile.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -49,11 +50,9 @@ ErrorCode FitLine3d(const PointAccess& points, RyGePoint3d& origin, RyGeVector3d
 
 /// How near to the line points decide where it ends. Those of a pole lie a radius away from its axis, and up
 /// to twice as far when it is seen from one side.
-double ReachOfLine(std::vector<double> distances, double threshold)
+double ReachOfLine(const std::vector<double>& distances, double threshold)
 {
-    const auto middle = distances.begin() + std::ssize(distances) / 2;
-    std::ranges::nth_element(distances, middle);
-    return threshold > 0.0 ? std::max(threshold, 2.0 * *middle) : 0.0;
+    return threshold > 0.0 ? std::max(threshold, 2.0 * MedianOf(distances)) : 0.0;
 }
 
 /// Fits the line, and finds the smallest and largest parameter of the points nearer to it than `threshold`,

@@ -1,13 +1,12 @@
 #include "norvane/core/operations/PointCloudSmoother.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstddef>
 
 #include "norvane/api/PointDataOperations.h"
-#include "norvane/core/data/MeanSpacing.h"
-#include "norvane/core/data/PCDataDefault.h"
+#include "norvane/core/data/ScannedFaces.h"
 #include "norvane/core/data/ValueConversions.h"
-#include "norvane/core/neighbours/PointTree.h"
 #include "norvane/core/operations/DataAccess.h"
 #include "norvane/core/operations/RequestFrame.h"
 
@@ -15,68 +14,71 @@ using namespace Norvane::Ko;
 
 namespace {
 
-/// Exponent of the weights, which are powers of 2.7, for a distance of 1.
-double Falloff(double sigma)
+/// The variance of the points about their faces, where these are seen well.
+double NoiseOf(const detail::ScannedFaces& faces)
 {
-    return std::log(2.7) / (2.0 * sigma * sigma);
-}
-
-/// exp(-x), at once for the small x of wide filters.
-double ExpOfNegative(double x)
-{
-    constexpr double small = 0.025;  // up to which the next term of the series is below 2e-8
-    return x < small ? 1.0 - x * (1.0 - x * (0.5 - x * (1.0 / 6.0))) : std::exp(-x);
-}
-
-/// Projects points onto the tangent planes around them.
-struct BilateralFilter {
-    const detail::PointTree& points;
-    const std::vector<Vector3d>& normals;
-    double radius, distanceFalloff, offsetFalloff;
-
-    /// The weighted mean of the projections of point `i` onto the tangent planes of its neighbours.
-    RyGePoint3d smooth(std::size_t i) const
-    {
-        const RyGePoint3d p = points.point(i);
-        double weights = 0.0;
-        RyGeVector3d shift;
-        points.forEachWithin(p, radius, [&](std::size_t j, const RyGePoint3d& neighbour) {
-            if (j == i) return;
-            const RyGeVector3d toNeighbour = neighbour - p;
-            const RyGeVector3d normal = ToRyGeVector3d(normals[j]);
-            const double height = toNeighbour.dotProduct(normal);
-            const double weight = ExpOfNegative(toNeighbour.lengthSquared() * distanceFalloff +
-                                                height * height * offsetFalloff);
-            weights += weight;
-            shift += weight * height * normal;
-        });
-        return weights > 0.0 ? p + 1.0 / weights * shift : p;
+    std::vector<double> thicknesses;
+    for (const detail::FacePoint& point : faces.points) {
+        if (point.thickness > 0.0) thicknesses.push_back(point.thickness);
     }
-};
+    if (thicknesses.empty()) return 0.0;
+    const auto middle = thicknesses.begin() + static_cast<std::ptrdiff_t>(thicknesses.size() / 2);
+    std::ranges::nth_element(thicknesses, middle);
+    return *middle;
+}
+
+/// The mean of the projections of a point onto the planes of its neighbours. Those count that lie on the same
+/// face: at no larger angle, and no farther off than noise brings them.
+RyGePoint3d SmoothAt(const detail::ScannedFaces& faces, std::size_t place, double noise)
+{
+    constexpr double cosine = 0.94, deviations = 5.0;
+    const detail::FacePoint& own = faces.points[place];
+    RyGeVector3d shift;
+    double count = 1.0;
+    for (const int i : faces.neighbours.of(static_cast<int>(place))) {
+        const detail::FacePoint& other = faces.points[static_cast<std::size_t>(i)];
+        const double product = own.normal.dotProduct(other.normal);
+        if (std::abs(product) < cosine) continue;
+        // Along the mean of both normals, points of a ball or a pipe are equally high.
+        const RyGeVector3d normal =
+            (product < 0.0 ? own.normal - other.normal : own.normal + other.normal).normalized();
+        const double height = (other.position - own.position).dotProduct(normal);
+        if (height * height > deviations * deviations * noise) continue;
+        shift += height * normal;
+        ++count;
+    }
+    return own.position + 1.0 / count * shift;
+}
 
 }  // namespace
 
 ErrorCode PointCloudSmoother::SmoothPointsBilateral(PCDataHandle& handle, std::vector<RyGePoint3d>& out,
-                                                    Progress& progress, double sigmaDistance,
-                                                    double sigmaOffset)
+                                                    Progress& progress)
 {
-    constexpr double radiusInSpacings = 5.0;
     Progress preparation, smoothing;
     progress.createSubProgress(0.5, preparation);
-    PCDataDefault* data = GetInMemoryPCData(handle);
-    if (data == nullptr || GetPreparedPCData(handle, preparation) == nullptr) return ErrorCode::Failed;
+    PCDataBase* data = GetPreparedPCData(handle, preparation);
+    if (data == nullptr || GetInMemoryPCData(handle) == nullptr) return ErrorCode::Failed;
 
-    const double spacing = detail::MeanSpacing(*data, detail::SpacingBy::six);
-    // Near the scanner a point has thousands of neighbours. Visiting them in a tree takes a third of the time
-    // that lists of them from the data would.
-    const detail::PointTree tree(data->getPoints());
-    const BilateralFilter filter = {tree, data->getNormals(), radiusInSpacings * spacing,
-                                    Falloff(sigmaDistance * spacing), Falloff(sigmaOffset * spacing)};
     progress.createSubProgress(0.5, smoothing);
-    const std::vector<RyGePoint3d> smoothed =
-        data->valueOfEachPlace(smoothing, [&](std::size_t i) { return filter.smooth(i); });
-    if (smoothed.empty()) return ErrorCode::Cancelled;
-    out.insert(out.end(), smoothed.begin(), smoothed.end());
+    // Each round averages the ones before over more points.
+    constexpr std::size_t rounds = 2;
+    ProgressTicker ticker(smoothing, rounds * data->size());
+    detail::ScannedFaces faces = detail::FindFaces(*data);
+    const double noise = NoiseOf(faces);
+    std::vector<RyGePoint3d> smoothed(data->size());
+    for (std::size_t round = 0; round < rounds; ++round) {
+        for (std::size_t place = 0; place < smoothed.size(); ++place) {
+            if (ticker.tick(round * smoothed.size() + place)) return ErrorCode::Cancelled;
+            smoothed[place] = SmoothAt(faces, place, noise);
+        }
+        for (std::size_t place = 0; place < smoothed.size(); ++place)
+            faces.points[place].position = smoothed[place];
+    }
+    const std::size_t first = out.size();
+    out.resize(first + smoothed.size());
+    for (std::size_t place = 0; place < smoothed.size(); ++place)
+        out[first + faces.order[place]] = smoothed[place];
     return ErrorCode::Success;
 }
 
@@ -87,8 +89,7 @@ ErrorCode SmoothPointCloud(PCDataHandle& handle, SmoothOption&, SmoothedResult& 
 {
     detail::RequestFrame frame(callback);
     std::vector<RyGePoint3d> smoothed;
-    const ErrorCode code =
-        PointCloudSmoother().SmoothPointsBilateral(handle, smoothed, frame.progress(), 32.0, 32.0);
+    const ErrorCode code = PointCloudSmoother().SmoothPointsBilateral(handle, smoothed, frame.progress());
     if (code == ErrorCode::Success) result.points = ToPoint3dVector(smoothed);
     return code;
 }

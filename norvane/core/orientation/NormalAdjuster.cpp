@@ -122,22 +122,64 @@ void AlignNormal(const PlaneFitRecord& parent, PlaneFitRecord& record)
     if (parent.normal.dotProduct(record.normal) < 0.0) record.normal = -record.normal;
 }
 
-/// Aligns the normals of one tree from its highest point on.
-void PropagateOrientation(std::span<const int> tree, std::vector<int>& parents, Records& records)
-{
-    const int top = *std::ranges::max_element(
-        tree, {}, [&](int point) { return std::pair(records[point].centre.z, -point); });
-    if (records[top].normal.z < 0.0) records[top].normal = -records[top].normal;
-
-    // Make the highest point the root: on the way up to the old one each parent becomes a child.
-    int child = top, parent = std::exchange(parents[top], top);
-    while (parent != child) {
-        AlignNormal(records[child], records[parent]);
-        const int next = std::exchange(parents[parent], child);
-        child = std::exchange(parent, next);
+/// Rows or columns of cells over the points of a tree. Up to one point in 100 at either end shares the last
+/// cell: strays must not make the cells as large as a house.
+class Cells {
+public:
+    Cells(std::span<const int> tree, const Records& records, double RyGePoint3d::*axis, std::size_t count)
+        : axis_(axis), count_(count)
+    {
+        std::vector<double> places;
+        places.reserve(tree.size());
+        for (const int point : tree)
+            places.push_back(records[point].centre.*axis);
+        const auto strays = static_cast<std::ptrdiff_t>(places.size() / 100);
+        std::ranges::nth_element(places, places.begin() + strays);
+        low_ = places[strays];
+        std::ranges::nth_element(places, places.end() - 1 - strays);
+        width_ = (*(places.end() - 1 - strays) - low_) / static_cast<double>(count);
     }
+
+    std::size_t of(const RyGePoint3d& p) const
+    {
+        const double cell = (p.*axis_ - low_) / width_;  // no number where all lie in one place
+        return cell > 0.0 ? static_cast<std::size_t>(std::min(cell, static_cast<double>(count_ - 1))) : 0;
+    }
+
+private:
+    double RyGePoint3d::*axis_;
+    std::size_t count_;
+    double low_ = 0.0, width_ = 0.0;
+};
+
+/// Whether the normals of a tree point upwards where its points can be seen from above. The highest point of
+/// all may belong to a wall or a treetop, so the highest ones of all cells have a vote.
+bool PointUpwards(std::span<const int> tree, const Records& records)
+{
+    constexpr double pointsInCell = 50.0;
+    const std::size_t side = 1 + static_cast<std::size_t>(std::sqrt(tree.size() / pointsInCell));
+    const Cells columns(tree, records, &RyGePoint3d::x, side), rows(tree, records, &RyGePoint3d::y, side);
+    std::vector<int> highest(side * side, -1);
+    for (const int point : tree) {
+        const RyGePoint3d& centre = records[point].centre;
+        int& top = highest[rows.of(centre) * side + columns.of(centre)];
+        if (top < 0 || centre.z > records[top].centre.z) top = point;
+    }
+    double upwards = 0.0;
+    for (const int top : highest) {
+        if (top >= 0) upwards += records[top].normal.z;
+    }
+    return upwards >= 0.0;
+}
+
+/// Aligns the normals of one tree.
+void PropagateOrientation(std::span<const int> tree, const std::vector<int>& parents, Records& records)
+{
     for (const int point : tree)
         AlignNormal(records[parents[point]], records[point]);
+    if (PointUpwards(tree, records)) return;
+    for (const int point : tree)
+        records[point].normal = -records[point].normal;
 }
 
 }  // namespace

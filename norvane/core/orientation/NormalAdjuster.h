@@ -37,8 +37,8 @@ private:
     std::vector<int> neighbours_;
 };
 
-/// Turns the normals of neighbouring points to the same side of their surface. Of points that are connected
-/// through neighbours, the highest one ends with its normal upwards.
+/// Turns the normals of neighbouring points to the same side of their surface. Where points that are
+/// connected through neighbours can be seen from above, most end with their normals upwards.
 ///
 /// There is one record and one list of neighbours for each point; records that aren't valid have no normal.
 /// After a cancellation no normal has changed.

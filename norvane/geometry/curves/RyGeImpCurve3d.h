@@ -253,7 +253,8 @@ public:
     ///
     /// An open curve gets the outline on one side, as far as it stays away from the whole curve. A closed one
     /// that crosses itself gets an outline in each area that is wide enough and lies on that side of it: most
-    /// of the area's border tells.
+    /// of the area's border tells. A spline that stands still between its ends, as where control points were
+    /// repeated for a corner, has none: join its parts to a composite curve instead.
     ///
     /// `tol` says which ends of the curve and of its components meet. Contours are no less exact when it is
     /// coarse.

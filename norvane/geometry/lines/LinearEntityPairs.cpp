@@ -57,15 +57,6 @@ bool RyGeImpLinearEnt3d::getOffsetSelfIntersections(double, const RyGeVector3d&,
 
 namespace Norvane::Ko::detail {
 
-namespace {
-
-bool IsInPlaneZ0(const RyGeImpLinearEnt3d& line)
-{
-    return line.origin().z == 0.0 && line.direction().z == 0.0;
-}
-
-/// `tol` for the direction of a line. It is no finer than the rounding of its points makes it, so that
-/// segments far from the origin can lie in one line.
 RyGeTol TolOfDirection(const RyGeImpLinearEnt3d& line, RyGeTol tol)
 {
     constexpr RyGeTol roundingOnly = {.pointTol = 0.0};
@@ -73,6 +64,13 @@ RyGeTol TolOfDirection(const RyGeImpLinearEnt3d& line, RyGeTol tol)
     const double rounding = TolNear(line.origin(), line.origin(), roundingOnly).pointTol;
     tol.vectorTol = std::max(tol.vectorTol, std::min(rounding / line.direction().length(), widest));
     return tol;
+}
+
+namespace {
+
+bool IsInPlaneZ0(const RyGeImpLinearEnt3d& line)
+{
+    return line.origin().z == 0.0 && line.direction().z == 0.0;
 }
 
 bool AreParallel(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, const RyGeTol& tol)
@@ -179,8 +177,7 @@ bool RyGeLinearEntIsColinear(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt
 
 bool RyGeLinearEntIsOnPlane(const RyGeImpLinearEnt3d& line, const RyGeImpPlanarEnt& plane, const RyGeTol& tol)
 {
-    return LineParallelToPlane(plane, line, TolOfDirection(line, tol)) &&
-           IsInPlane(plane, line.origin(), tol);
+    return LineParallelToPlane(plane, line, tol) && IsInPlane(plane, line.origin(), tol);
 }
 
 bool MergeColinearSegments(RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, const RyGeTol& tol)

@@ -7,6 +7,10 @@
 
 namespace Norvane::Ko::detail {
 
+/// `tol` for the direction of a line. It is no finer than the rounding of its points makes it, so that
+/// segments far from the origin can lie in one line.
+RyGeTol TolOfDirection(const RyGeImpLinearEnt3d& line, RyGeTol tol);
+
 /// `point` receives a point that lies on both entities: where they cross or, when they run along one line,
 /// the first point that they share. False, with `point` untouched, when there is none.
 bool RyGeLinearEntIntersect(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b, RyGePoint3d& point,

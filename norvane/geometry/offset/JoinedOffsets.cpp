@@ -76,7 +76,7 @@ bool RemoveWrongCurves(std::vector<Curve>& curves, const RyGeImpCurve3d& origina
 struct CurvesLeft {
     std::vector<Curve> curves;
     /// Whether there may be more. Where the outline runs along itself and crosses itself at the same places,
-    /// it can be unclear what belongs to its loops.
+    /// or turns around nearly in one place, it can be unclear what belongs to its loops.
     bool mayLackSome;
 };
 
@@ -97,7 +97,7 @@ CurvesLeft WithoutLoops(const OffsetOutline& outline, const RyGeImpCurve3d& orig
     if (!graph.keepSpansAwayFrom(original)) return {std::move(curves), !outline.removal};
     curves = graph.collectCurves();
     RemoveWrongCurves(curves, original, isThorough, distance, tol);
-    return {std::move(curves), false};
+    return {std::move(curves), graph.hasOpenChain()};
 }
 
 /// Gives offset curves a base of their own, so that they neither follow the original curve nor die with it.
@@ -170,6 +170,22 @@ Curve StandInFor(const RyGeImpCurve3d& curve, const RyGeTol& tol)
     return turn;
 }
 
+/// `tol`, but no finer than the points of arcs are rounded. They are calculated from centres that can lie far
+/// off.
+RyGeTol TolOfArcs(const RyGeImpCurve3d& curve, RyGeTol tol)
+{
+    if (curve.isKindOf(EntityKind::ellipticalArc, false)) {
+        const RyGePoint3d& centre = static_cast<const RyGeImpEllipArc3d&>(curve).centre();
+        return TolNear(centre, centre, tol);
+    }
+    if (curve.isKindOf(EntityKind::compositeCurve, false)) {
+        const auto& composite = static_cast<const RyGeImpCompositeCurve3d&>(curve);
+        for (int i = 0; i < composite.componentCount(); ++i)
+            tol = TolOfArcs(composite.componentAt(i), tol);
+    }
+    return tol;
+}
+
 /// A tolerance with which the components of a curve still meet, if they do with `tol`, but not much more.
 /// What is hardly larger than the tolerance can't be told from a joint: a coarse one would cost crossings,
 /// and whole contours with them.
@@ -227,7 +243,8 @@ void AppendJoinedOffset(const RyGeImpCurve3d& curve, bool isClosed, bool crosses
 {
     CurvesLeft left = JoinedOffset(curve, isClosed, crossesItself, request);
     if (left.mayLackSome) {
-        // In plans, walls often lie exactly twice the distance apart. A trifle farther out they don't.
+        // In plans, walls often lie exactly twice the distance apart, and corners are rounded by just the
+        // distance. A trifle farther out they aren't.
         constexpr double trifle = 1e-6, noticeable = 1e-3;  // of the distance
         OffsetRequest farther = request;
         farther.distance += trifle * request.distance;
@@ -280,7 +297,7 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurv
     RyGeBoundBlockGetMinMax(boundBlock(false), min, max);
     if (!(min.distanceTo(max) < farthest)) return curves;
     const RyGeVector3d margin = {size, size, size};
-    const RyGeTol near = TolNear(min - margin, max + margin, tol);
+    const RyGeTol near = TolOfArcs(*this, TolNear(min - margin, max + margin, tol));
     if (size <= near.pointTol) {
         curves.push_back(CopyOf<RyGeImpCurve3d>(*this));
         return curves;
@@ -288,7 +305,8 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurv
     if (const Curve clean = WithoutSplitCorners(*this, size, near))
         return clean->getJoinedOffsetCurves(distance, normal, corner, tol);
     const bool isClosedCurve = isClosed(near);
-    const RyGeTol tolOfJoints = TolNear(min - margin, max + margin, TolOfJoints(*this, near));
+    const RyGeTol tolOfJoints =
+        TolOfArcs(*this, TolNear(min - margin, max + margin, TolOfJoints(*this, near)));
     const SearchSeries searches;
     const OffsetRequest request = {distance, 1.0 / normalLength * normal, corner, tolOfJoints};
     if (isClosedCurve)

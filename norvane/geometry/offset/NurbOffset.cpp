@@ -87,12 +87,12 @@ using namespace Norvane::Ko::detail;
 CurveOffset RyGeImpNurbCurve3d::makeOffsetCurve(double distance, const RyGeVector3d& normal,
                                                 OffsetCorner corner, const RyGeTol& tol) const
 {
-    std::vector<std::unique_ptr<RyGeImpCurve3d>> pieces = getComponentCurves();
-    if (!pieces.empty()) {
-        RyGeImpCompositeCurve3d path;
+    RyGeImpCompositeCurve3d path;
+    for (std::unique_ptr<RyGeImpCurve3d>& piece : getComponentCurves())
+        path.append(std::move(piece));
+    // A corner just beside an end leaves a piece without a length and the rest, which has the same corner.
+    if (path.componentCount() > 1) {
         if (is2d()) path.setTypeCode(-EntityKind::compositeCurve2d);
-        for (std::unique_ptr<RyGeImpCurve3d>& piece : pieces)
-            path.append(std::move(piece));
         CurveOffset result = path.makeOffsetCurve(distance, normal, corner, tol);
         if (result.entity) LinkObjects(*result.entity, *this, RelationRule::derivedCurve);
         return result;

@@ -1,10 +1,12 @@
 #include "norvane/geometry/offset/OffsetCornerJoin.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "norvane/geometry/arcs/RyGeImpEllipArc3d.h"
 #include "norvane/geometry/composite/CompositeJoints.h"
 #include "norvane/geometry/curves/CurvePairs.h"
+#include "norvane/geometry/intersection/CurvePairSolver.h"
 #include "norvane/geometry/lines/RyGeImpLinearEnt3d.h"
 
 namespace Norvane::Ko::detail {
@@ -31,7 +33,7 @@ public:
             closeGap();
             return {};
         }
-        if (isFlat() && closeGap()) return {};
+        if (isStraight() && (endAtCrossing() || closeGap())) return {};
         if (!isGap())
             return {arc(-tangentBefore(), angle_ < fullTurn ? fullTurn - angle_ : fullTurn),
                     ComponentMark::loopArc};
@@ -52,12 +54,19 @@ private:
     const RyGeVector3d& tangentBehind() const { return joint_.behind.derivatives[0]; }
     double radius() const { return std::abs(joint_.distance); }
 
-    /// Whether the corner is so nearly straight that a search for crossings takes the loop or the gap between
-    /// the two offsets for a single place.
-    bool isFlat() const
+    /// Moves an end of one of the offsets to the other one. Only lines can do that.
+    bool closeGap() const
     {
-        return toEnd_.dotProduct(toStart_) > 0.0 &&
-               corner().distanceTo(tip()) - radius() <= TolOfPlaces(tol_).pointTol;
+        return (before_ != nullptr && before_->setEndPoint(false, start_)) ||
+               (behind_ != nullptr && behind_->setEndPoint(true, end_));
+    }
+
+    /// Whether the corner is so nearly straight that each offset ends on the line along the other one, as far
+    /// as the search for crossings can tell. It would miss the loop between them.
+    bool isStraight() const
+    {
+        const double cosine = toEnd_.dotProduct(toStart_);
+        return cosine > 0.0 && (1.0 - cosine) * radius() <= TolOfPlaces(tol_).pointTol;
     }
     /// Where the tangents at the ends of the two offsets cross.
     RyGePoint3d tip() const
@@ -65,40 +74,30 @@ private:
         return corner() + radius() / (1.0 + toEnd_.dotProduct(toStart_)) * (toEnd_ + toStart_);
     }
 
-    /// Lets the offsets meet beside the tip. Lines can end anywhere, other curves only where they have come
-    /// to.
-    bool closeGap() const
+    /// Lets the offsets end where they cross beside the tip. Lines can be prolonged to there.
+    bool endAtCrossing() const
     {
-        const CurvePoint end = endNearTip(before_, false), start = endNearTip(behind_, true);
-        const bool isLineBefore = isLine(before_), isLineBehind = isLine(behind_);
-        if (!isLineBefore && !isLineBehind && !end.point.isEqualTo(start.point, TolOfPlaces(tol_)))
-            return false;
-        if (isLineBefore)
-            before_->setEndPoint(false, start.point);
-        else if (before_ != nullptr)
-            endAt(*before_, end.parameter);
-        if (isLineBehind)
-            behind_->setEndPoint(true, end.point);
-        else if (behind_ != nullptr)
-            startAt(*behind_, start.parameter);
+        if (before_ == nullptr || behind_ == nullptr) return false;
+        const auto isLine = [](const RyGeImpCurve3d* curve) {
+            return curve->isKindOf(EntityKind::linearEntity, false);
+        };
+        if (isLine(before_) && isLine(behind_))
+            return before_->setEndPoint(false, tip()) && behind_->setEndPoint(true, tip());
+
+        const RyGeInterval onBefore = before_->getInterval(), onBehind = behind_->getInterval();
+        const auto paramNearTip = [&](const RyGeImpCurve3d& curve, const RyGeInterval& interval, double end) {
+            RyGeVector3d way;
+            const RyGePoint3d point = curve.evalPointAndDerivs(end, {&way, 1});
+            const double param = end + (tip() - point).dotProduct(way) / way.lengthSquared();
+            return std::clamp(param, interval.lower, interval.upper);
+        };
+        double end = paramNearTip(*before_, onBefore, onBefore.upper),
+               start = paramNearTip(*behind_, onBehind, onBehind.lower);
+        CurveAt a = {*before_, {}}, b = {*behind_, {}};
+        if (!SolveCurvePairInBox(a, b, 3, onBefore, onBehind, 1, end, start, tol_.pointTol)) return false;
+        endAt(*before_, end);
+        startAt(*behind_, start);
         return true;
-    }
-    static bool isLine(const RyGeImpCurve3d* curve)
-    {
-        return curve != nullptr && curve->isKindOf(EntityKind::linearEntity, false);
-    }
-    /// For a line the tip itself; the parameter is of no use then.
-    CurvePoint endNearTip(const RyGeImpCurve3d* curve, bool atStart) const
-    {
-        if (curve == nullptr) return {0.0, atStart ? start_ : end_};
-        if (isLine(curve)) return {0.0, tip()};
-        const RyGeInterval interval = curve->getInterval();
-        const double end = atStart ? interval.lower : interval.upper;
-        RyGeVector3d derivative;
-        const RyGePoint3d point = curve->evalPointAndDerivs(end, {&derivative, 1});
-        const double param = end + (tip() - point).dotProduct(derivative) / derivative.lengthSquared();
-        if (!(param > interval.lower && param < interval.upper)) return {end, point};
-        return {param, curve->evalPoint(param)};
     }
 
     /// Whether the offsets part, and don't cross.
@@ -194,7 +193,6 @@ private:
     const OffsetJoint& joint_;
     RyGeImpCurve3d *before_, *behind_;
     const RyGeTol& tol_;
-    RyGeTol samePlace_;             // within which the search for crossings takes two points for one
     RyGeVector3d toEnd_, toStart_;  // unit vectors from the corner to the ends of the offsets that meet there
     RyGePoint3d end_, start_;       // of the offset before the corner, of the one behind it
     double angle_;                  // by which the way turns around the corner to the side of the offset

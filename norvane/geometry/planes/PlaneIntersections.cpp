@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "norvane/geometry/lines/LineClipping.h"
+#include "norvane/geometry/lines/LinearEntityPairs.h"
 
 RyGePoint3d RyGePoint3d::projectAlong(const RyGeImpPlanarEnt& plane, const RyGeVector3d& direction) const
 {
@@ -15,7 +16,7 @@ namespace Norvane::Ko::detail {
 
 bool LineParallelToPlane(const RyGeImpPlanarEnt& plane, const RyGeImpLinearEnt3d& line, const RyGeTol& tol)
 {
-    return PlaneNormal(plane).isPerpendicularWithin(line.direction(), tol);
+    return PlaneNormal(plane).isPerpendicularWithin(line.direction(), TolOfDirection(line, tol));
 }
 
 bool IntersectPlaneLine(const RyGeImpPlanarEnt& plane, const RyGeImpLinearEnt3d& line, RyGePoint3d& point,

@@ -19,12 +19,31 @@ std::span<const double> FitParams(const RyGeImpFitData3d& data)
     return {data.knots().begin(), data.knots().end()};
 }
 
+/// Within which two neighbouring fit points were meant to be one: up to the rounding of their coordinates,
+/// and up to a millionth of what lies between others. A curve through both would have to run along the short
+/// line between them, and to swing far out for it.
+RyGeTol TolOfFitPoints(const RyGeImpFitData3d& data)
+{
+    RyGeTol tol = RyGeDefaultTol;
+    // Parameters of their own say that the curve rests there.
+    if (data.parametrization() == KnotParametrization::custom) return tol;
+    constexpr double slight = 1e-6;
+    const std::span<const RyGePoint3d> points = FitPoints(data);
+    double length = 0.0;
+    for (std::size_t i = 1; i < points.size(); ++i) {
+        length += points[i].distanceTo(points[i - 1]);
+        tol = TolNear(points[i - 1], points[i], tol);
+    }
+    tol.pointTol = std::max(tol.pointTol, slight * length / static_cast<double>(points.size()));
+    return tol;
+}
+
 CubicSpline Interpolate(RyGeImpFitData3d data)
 {
     if (data.tangents().size() > 2)
         return InterpolateTangents(FitParams(data), FitPoints(data), data.tangents());
     const double from = data.startParam(), to = data.endParam();
-    data.removeCoincidentPoints();
+    data.removeCoincidentPoints(TolOfFitPoints(data));
     if (data.controlPointCount() == 1) {
         const std::array<double, 2> ends = {from, to > from ? to : from + 1.0};
         const RyGePoint3d point = data.controlPointAt(0);

@@ -9,6 +9,7 @@
 #include <numbers>
 #include <random>
 
+#include "tests/support/DrawnStrokes.h"
 #include "tests/support/ProgressRecorder.h"
 
 namespace Norvane::Ko {
@@ -313,6 +314,24 @@ TEST(ExtractSpline, FewerControlPoints)
     ASSERT_EQ(ExtractSpline(Scatter(1000, 0.0, onProfile), option, profile, nullptr), ErrorCode::Success);
     EXPECT_LT(profile.controlPoints.size(), 30u);
     EXPECT_LT(LargestDistance(Scatter(1000, 0.0, onProfile), Trace(profile)), 0.002);
+}
+
+TEST(ExtractSpline, NoCurveRunsThroughEmptyPaper)
+{
+    const auto isRight = [](const DrawnStrokes& drawing, ErrorCode expectedFailure) {
+        BSpline curve;
+        const ErrorCode code = ExtractSpline(drawing.points, defaultSplineOption(), curve, nullptr);
+        return code == ErrorCode::Success ? drawing.isFollowedBy({curve}) : code == expectedFailure;
+    };
+    // Hardly any curve reaches all arms without a way between them that nobody has drawn.
+    unsigned wrong = 0;
+    constexpr unsigned drawings = 40;
+    for (unsigned seed = 0; seed < drawings; ++seed) {
+        wrong += !isRight({StrokeKind::branches, seed}, ErrorCode::Failed);
+        EXPECT_TRUE(isRight({StrokeKind::corners, seed}, ErrorCode::Success)) << seed;
+        EXPECT_TRUE(isRight({StrokeKind::dashes, seed}, ErrorCode::Success)) << seed;
+    }
+    EXPECT_LE(wrong, drawings / 10);
 }
 
 TEST(ExtractSpline, Failures)

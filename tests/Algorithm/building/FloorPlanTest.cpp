@@ -4,9 +4,11 @@
 #include <cmath>
 #include <numbers>
 #include <random>
+#include <utility>
 
 #include "norvane/api/Buildings.h"
 #include "tests/support/ProgressRecorder.h"
+#include "tests/support/Rooms.h"
 #include "tests/support/Site.h"
 #include "tests/support/TestData.h"
 
@@ -172,6 +174,42 @@ TEST(FloorPlan, HasAllWallsOfARoomSeenFromOnePlace)
     EXPECT_GT(length, 0.97 * 32.0);
 }
 
+TEST(FloorPlan, HasAllWallsOfARoomTakenInLines)
+{
+    constexpr double betweenLines = 0.2, alongLine = 0.01, length = 8.0, width = 5.0;
+    std::mt19937 random(1);
+    std::normal_distribution<double> noise(0.0, 0.002);
+    std::vector<Point3d> points;
+    const auto add = [&](double x, double y, double z) {
+        points.push_back({x + noise(random), y + noise(random), z + noise(random)});
+    };
+    // The beam of the scanner turns about x, and about y when it comes back.
+    for (double x = 0.0; x <= length; x += betweenLines) {
+        for (double z = 0.0; z <= height; z += alongLine) {
+            add(x, 0.0, z);
+            add(x, width, z);
+        }
+        for (double y = 0.0; y <= width; y += alongLine) {
+            add(x, y, 0.0);
+            add(x, y, height);
+        }
+    }
+    for (double y = 0.0; y <= width; y += betweenLines) {
+        for (double z = 0.0; z <= height; z += alongLine) {
+            add(0.0, y, z);
+            add(length, y, z);
+        }
+    }
+    TestData data(points);
+    FloorPlanResult result;
+    ASSERT_EQ(GenerateFloorPlan(data.handle, {}, result, nullptr), ErrorCode::Success);
+    EXPECT_EQ(result.wallLines.size(), 4U);
+    double sum = 0.0;
+    for (const CurveRecord2d& wall : result.wallLines)
+        sum += std::hypot(wall.d2 - wall.d0, wall.d3 - wall.d1);
+    EXPECT_GT(sum, 0.95 * 2.0 * (length + width));
+}
+
 TEST(FloorPlan, OfABuildingWithAViewOutOfItsWindows)
 {
     const std::vector<Point3d> building = Building(sides).hostPoints();
@@ -192,6 +230,26 @@ TEST(FloorPlan, OfABuildingWithAViewOutOfItsWindows)
         EXPECT_NEAR(levels.levelPoints[0].z, 0.0, 0.06);
         EXPECT_NEAR(levels.levelPoints[1].z, height, 0.06);
     }
+}
+
+TEST(FloorPlan, OfAFlatAmongTallerHouses)
+{
+    const Rooms rooms({.columns = 2, .view = View::houses}, 5);
+    const Scan scan = TakeScan(rooms.place, ScanKind::thinnedTo5, 5, {30'000, 30'000});
+    TestData data(scan.points);
+    FloorPlanResult result;
+    ASSERT_EQ(GenerateFloorPlan(data.handle, {}, result, nullptr), ErrorCode::Success);
+    double sum = 0.0;
+    for (const CurveRecord2d& wall : result.wallLines) {
+        sum += std::hypot(wall.d2 - wall.d0, wall.d3 - wall.d1);
+        for (const auto& [x, y] : {std::pair(wall.d0, wall.d1), {wall.d2, wall.d3}}) {
+            // With z upwards, plans have both coordinates exchanged.
+            const RyGePoint3d place = scan.toPlace(Point3d{y, x, 0.0});
+            EXPECT_NEAR(place.x, rooms.length / 2.0, rooms.length / 2.0 + Rooms::outerWall);
+            EXPECT_NEAR(place.y, rooms.depth / 2.0, rooms.depth / 2.0 + Rooms::outerWall);
+        }
+    }
+    EXPECT_GT(sum, 0.9 * 2.0 * (rooms.length + rooms.depth));
 }
 
 TEST(FloorPlan, KeepsWhatTheHostCollects)

@@ -99,6 +99,25 @@ TEST(Clustering, SortsWhatStandsOnTheGround)
     EXPECT_EQ(result.pointClasses, expected);
 }
 
+TEST(Clustering, PointsInOnePlaceAreAlike)
+{
+    // Rays that hit nothing. Each has all the others around it.
+    constexpr std::size_t missed = 60'000;
+    std::vector<Point3d> points(missed, {-1e6, 0, 0});
+    for (int i = 0; i < 2000; ++i)
+        points.push_back({0.1 * (i % 50), 0.1 * (i / 50), 0.02 * (i % 7)});
+    TestData data(points);
+    std::vector<int> all(points.size());
+    std::iota(all.begin(), all.end(), 0);
+    detail::ClusterFeatures features;
+    ASSERT_EQ(detail::ComputeClusterFeatures(*GetPreparedPCData(data.handle, DummyProgress::instance()), all,
+                                             features, DummyProgress::instance()),
+              ErrorCode::Success);
+    ASSERT_EQ(features.samples.size(), points.size());
+    EXPECT_TRUE(std::all_of(features.samples.begin(), features.samples.begin() + missed,
+                            [&](const ClusterFeature& sample) { return sample == features.samples[0]; }));
+}
+
 TEST(Clustering, FollowsExamples)
 {
     Fields fields({10, 100, 200});

@@ -12,6 +12,7 @@
 #include "norvane/Algorithm/lidar/GroundTile.h"
 #include "norvane/core/operations/DataAccess.h"
 #include "tests/support/Landscape.h"
+#include "tests/support/Outdoors.h"
 #include "tests/support/ProgressRecorder.h"
 #include "tests/support/TestData.h"
 
@@ -145,6 +146,59 @@ TEST(LinearPredictGroundFilter, StrayPointsBelowCostNoGround)
             EXPECT_EQ(classes[i], nonGroundClass);
             EXPECT_LT(HeightAboveGround(data, i), -1.5);
         }
+    }
+}
+
+TEST(LinearPredictGroundFilter, FewEchoesFromTheGroundOfDenseWoodsSuffice)
+{
+    for (const bool hasStrays : {false, true}) {
+        for (const DenseWood& wood : {DenseWood{1.0, 0.02, 0.0}, {2.0, 0.01, 25.0}, {4.0, 0.01, 12.0}}) {
+            SCOPED_TRACE(testing::Message() << wood.pointsPerSquareMetre << ", " << hasStrays);
+            LandscapeScan scan = ScanDenseWood(wood, 2);
+            const auto ground = [&](double x, double y) { return wood.heightAt(x, y); };
+            if (hasStrays) AddStraysBelow(scan, ground, 0.001);
+            TestData data(scan.points);
+            const ClassShares right =
+                CompareClasses(scan, Filter(data, defaultGroundFilterOption()).pointClasses);
+            EXPECT_GT(right.ground, 0.95);
+            EXPECT_GT(right.others, 0.99);
+        }
+    }
+}
+
+TEST(LinearPredictGroundFilter, UnevenGroundOfSteepWoodsIsGround)
+{
+    LandscapeScan scan = ScanDenseWood({1.0, 0.1, 28.0}, 1);
+    for (Point3d& p : scan.points)
+        p.z += 0.6 * std::sin(p.x / 1.5) * std::sin(p.y / 2.0);
+    TestData data(scan.points);
+    const ClassShares right = CompareClasses(scan, Filter(data, defaultGroundFilterOption()).pointClasses);
+    EXPECT_GT(right.ground, 0.97);
+    EXPECT_GT(right.others, 0.99);
+}
+
+TEST(LinearPredictGroundFilter, TheGroundOfStreetsDoesNotClimbWallsAndCars)
+{
+    for (const Land land : {Land::town, Land::motorway}) {
+        SCOPED_TRACE(static_cast<int>(land));
+        const Outdoors street(land, 80.0, 2);
+        const Scan scan = TakeScan(street.place, ScanKind::inLines, 2, {50'000, 80'000});
+        TestData data(scan.points);
+        const std::vector<std::uint8_t> classes = Filter(data, defaultGroundFilterOption()).pointClasses;
+        double ground = 0.0, found = 0.0, high = 0.0, taken = 0.0;
+        for (std::size_t i = 0; i < classes.size(); ++i) {
+            const RyGePoint3d p = scan.toPlace(scan.points[i]);
+            const bool isFound = classes[i] == groundClass;
+            if (street.thingOf(scan.labels[i]).kind == Outdoors::Kind::ground) {
+                ground += 1.0;
+                found += isFound;
+            } else if (p.z > street.heightAt(p.x, p.y) + 1.0) {
+                high += 1.0;
+                taken += isFound;
+            }
+        }
+        EXPECT_GT(found, 0.99 * ground);
+        EXPECT_LT(taken, 0.01 * high);
     }
 }
 

@@ -9,6 +9,7 @@
 #include "norvane/api/Pipes.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "tests/support/PipeRoute.h"
+#include "tests/support/Plants.h"
 #include "tests/support/ProgressRecorder.h"
 #include "tests/support/Scenes.h"
 #include "tests/support/TestData.h"
@@ -127,6 +128,27 @@ TEST(ExtractPipe, IsTheSameInAnyUnit)
         ASSERT_EQ(pipe.elements[1].kind, PipeElement::elbow);
         EXPECT_NEAR(pipe.elements[1].bendRadius, 2.0 * bend * unit, 0.5 * spacing * unit);
         EXPECT_NEAR(pipe.elements[1].radius, radius * unit, 0.1 * spacing * unit);
+    }
+}
+
+TEST(ExtractPipe, HasNoElbowWhereThePipeNarrows)
+{
+    for (const unsigned seed : {2, 3, 4, 5}) {
+        SCOPED_TRACE(seed);
+        const Plant plant(PlantKind::reducer, seed);
+        const auto scan = TakeScan(plant.place, ScanKind::oneTripod, seed, {40'000, 60'000});
+        std::vector<Point3d> onSecond;
+        for (std::size_t i = 0; i < scan.points.size(); ++i) {
+            if (scan.labels[i] == plant.pipes[1].label) onSecond.push_back(scan.points[i]);
+        }
+        TestData data(scan.points);
+        Pipe pipe;
+        const Point3d pick = onSecond[onSecond.size() / 2];
+        ASSERT_EQ(ExtractPipe(data.handle, pick, {}, pipe, nullptr), ErrorCode::Success);
+        ASSERT_FALSE(pipe.elements.empty());
+        EXPECT_NEAR(pipe.elements[0].radius, plant.pipes[1].radius, 0.004);
+        for (const PipeElement& piece : pipe.elements)
+            EXPECT_EQ(piece.kind, PipeElement::straight);
     }
 }
 

@@ -254,6 +254,26 @@ TEST(CorrectPipe, MeasuredElbowsWithoutStandardSizes)
     EXPECT_EQ(Corrected(measured, false).elements.size(), 4U) << "the corner without elbow stays one";
 }
 
+TEST(CorrectPipe, NoElbowJoinsAPipeToAMuchThinnerOne)
+{
+    const auto elementsWith = [](double radius) {
+        const Pipe measured = {
+            {Piece({0, 0, 0}, {1, 0, 0}, 0.0762), Piece({1.1, 0.1, 0}, {1.1, 1, 0}, radius)}};
+        return Corrected(measured, true).elements.size();
+    };
+    EXPECT_EQ(elementsWith(0.0508), 3U);
+    EXPECT_EQ(elementsWith(0.0381), 2U);
+}
+
+TEST(CorrectPipe, ATeeIsNoElbowWhereTheBranchReachesToTheAxis)
+{
+    constexpr double radius = 0.0762;
+    const Pipe measured = {{Piece({0, 0, 0}, {1, 0, 0}, radius), Piece({1.2, 0, 0}, {2, 0, 0}, radius),
+                            Piece({1.16, 0, 0}, {1.16, 1, 0}, radius)}};
+    for (const PipeElement& element : Corrected(measured, true).elements)
+        EXPECT_EQ(element.kind, PipeElement::straight);
+}
+
 TEST(CorrectPipe, MeasuredHalfTurn)
 {
     const RyGeVector3d x = {1, 0, 0}, y = {0, 1, 0};

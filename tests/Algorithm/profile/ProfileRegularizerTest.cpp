@@ -97,6 +97,14 @@ TEST(ProfileRegularizer, LineMeetsArc)
     EXPECT_LE(curves[0]->EndPoint().distanceTo({-1, 0}), 1e-9);
 }
 
+TEST(ProfileRegularizer, ArcsDontGoRoundToMeetALine)
+{
+    // The line crosses the circle far from the arc.
+    CurveList curves = List(Line({0.9, -3}, {0.9, 0.3}), Arc({0, 0}, 1, 0.5, 1.5));
+    EXPECT_LE(GapAfterJoining(curves), 1e-9);
+    EXPECT_NEAR(curves[1]->Length(), 1.0, 0.2);
+}
+
 TEST(ProfileRegularizer, WhatDoesNotMeetIsBridged)
 {
     // A step between parallel lines, and two circles apart.

@@ -275,6 +275,61 @@ TEST(Profiles, FollowSmoothOutlinesAllTheWayRound)
     }
 }
 
+TEST(Profiles, SectionsOfScansStayOnTheirPoints)
+{
+    struct Case {
+        const char* what;
+        double spacing, noise;
+        std::vector<RyGePoint2d> path;
+        std::size_t mostPieces;
+    };
+    const Case cases[] = {
+        {"hand-held scan of a room", 0.002, 0.01, {{0, 0}, {4, 0}, {4, 3}, {0, 3}, {0, 0}}, 4},
+        {"crown of a road", 0.02, 0.002, {{-7, 0.05}, {-5, 0}, {-5, -0.12}, {0, 0}, {5, -0.12}, {5, 0}}, 5},
+        {"pilasters",
+         0.05,
+         0.002,
+         {{0, 0}, {2, 0}, {2, 0.1}, {2.6, 0.1}, {2.6, 0}, {5, 0}, {5, 0.1}, {5.6, 0.1}, {5.6, 0}, {8, 0}},
+         9},
+        {"conductor", 0.2, 0.005, {{0, 2}, {15, 0.9}, {30, 0.2}, {45, 0}, {60, 0.3}, {75, 1.1}}, 5},
+    };
+    for (const Case& c : cases) {
+        for (const double angle : {0.0, 0.7}) {
+            SCOPED_TRACE(testing::Message() << c.what << ", turned by " << angle);
+            Outline outline(c.spacing, c.noise);
+            for (std::size_t i = 0; i + 1 < c.path.size(); ++i)
+                outline.line(c.path[i], c.path[i + 1]);
+            const std::vector<Point2d> section = outline.rotated(angle);
+            ProfileReconstructResult result;
+            ASSERT_EQ(ProfileReconstruct(section, identity, {}, {}, result, nullptr), ErrorCode::Success);
+            std::vector<RyGePoint2d> points;
+            for (const Point2d& p : section)
+                points.push_back(ToRyGePoint2d(p));
+            const std::vector<RyGePoint2d> drawn = PointsAlong(result.curves, 0.5 * c.spacing);
+            const double near = c.spacing + 3.0 * c.noise;
+            EXPECT_GE(ShareNear(drawn, points, near), 0.95);
+            EXPECT_GE(ShareNear(points, drawn, near), 0.95);
+            EXPECT_LE(result.curves.size(), c.mostPieces);
+        }
+    }
+}
+
+TEST(Profiles, NothingIsDrawnBetweenTheLegsOfATable)
+{
+    Outline legs(0.004, 0.001);
+    for (const RyGePoint2d& leg : {RyGePoint2d{0, 0}, {1.2, 0}, {1.2, 0.7}, {0, 0.7}})
+        legs.arc(leg, 0.02, 0, 2 * pi);
+    ProfileReconOption option;
+    option.regularize = false;
+    ProfileReconstructResult result;
+    ASSERT_EQ(ProfileReconstruct(legs.rotated(0.0), identity, {}, option, result, nullptr),
+              ErrorCode::Success);
+    for (const RyGePoint2d& p : PointsAlong(result.curves, 0.01)) {
+        EXPECT_LE(std::min(std::abs(p.x), std::abs(p.x - 1.2)), 0.04);
+        EXPECT_LE(std::min(std::abs(p.y), std::abs(p.y - 0.7)), 0.04);
+    }
+}
+
 TEST(Profiles, RoundedCornersBecomeArcsOfTheirRadius)
 {
     for (const double radius : {0.15, 0.5}) {

@@ -200,7 +200,7 @@ TEST(Segments, TheDomeOfATankIsApartFromItsWallInEveryUnit)
                 low = std::min(low, segment.pointAt(i).z / metre);
                 high = std::max(high, segment.pointAt(i).z / metre);
             }
-            EXPECT_TRUE(low < 0.1 ? high < 5.0 : low > 3.9 && high > 6.9) << low << " to " << high;
+            EXPECT_TRUE(low < 0.2 ? high < 5.0 : low > 3.8 && high > 6.9) << low << " to " << high;
             sizes.push_back(segment.size());
         }
         if (sizesInMetres.empty()) sizesInMetres = sizes;

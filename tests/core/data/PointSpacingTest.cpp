@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <limits>
+
 #include "norvane/core/operations/DataAccess.h"
 #include "tests/support/LineScan.h"
 #include "tests/support/Scenes.h"
@@ -40,6 +42,7 @@ TEST(PointSpacing, IsTheSameAllOverAnEvenScan)
         EXPECT_EQ(spacing.around(spacing.nearlyAll), spacing.mean());
         EXPECT_EQ(spacing.at({500'000.0, 0, 0}), spacing.mean());
         EXPECT_EQ(spacing.at({0, 0, 0}), spacing.mean());
+        EXPECT_EQ(spacing.at({std::numeric_limits<double>::quiet_NaN(), 0, 0}), spacing.mean());
     });
 }
 
@@ -69,6 +72,16 @@ TEST(PointSpacing, IsTheDistanceOfAScannersLines)
             EXPECT_NEAR(spacing.at({500'001.0, 10 * distance, 0}), distance, 0.1 * distance);
         });
     }
+}
+
+TEST(PointSpacing, IsNothingAmongPointsThatAreNoNumbers)
+{
+    std::vector<Point3d> points(100, {1, 2, 3});
+    points[7].x = std::numeric_limits<double>::quiet_NaN();
+    TestData data(points);
+    const PointSpacing spacing(*GetPCData(data.handle), SpacingBy::ten);
+    EXPECT_EQ(spacing.mean(), 0.0);
+    EXPECT_EQ(spacing.at({1, 2, 3}), 0.0);
 }
 
 TEST(PointSpacing, OfAPart)

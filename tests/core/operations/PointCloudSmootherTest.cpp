@@ -6,8 +6,10 @@
 #include <random>
 
 #include "norvane/api/PointDataOperations.h"
+#include "norvane/core/data/ValueConversions.h"
 #include "tests/support/ProgressRecorder.h"
 #include "tests/support/TestData.h"
+#include "tests/support/TripodScan.h"
 
 namespace Norvane::Ko {
 namespace {
@@ -50,6 +52,34 @@ TEST(PointCloudSmoother, TakesTheNoiseOffAPlane)
         EXPECT_LT(std::hypot(smoothed[i].x - x, smoothed[i].y - y), 0.02);
     }
     EXPECT_LT(std::sqrt(after / before), 0.35);
+}
+
+TEST(PointCloudSmoother, TripodScansKeepTheirEdgesAndRadii)
+{
+    TripodScan scan(0.002);
+    scan.addBox({0, 0, 0}, {9, 5, 2.5});
+    scan.addBox({6, 1, 0}, {7, 1.5, 1});
+    scan.addCylinder({3, 4, 0}, {0, 0, 2.5}, 0.3);
+    scan.takeFrom({2, 2, 1.5}, 0.015);
+    const std::vector<Point3d> smoothed = Smoothed(scan.hostPoints());
+    ASSERT_EQ(smoothed.size(), scan.points().size());
+    const auto noiseOf = [&](int first, int last, const auto& pointAt) {
+        double sum = 0.0, count = 0.0;
+        for (std::size_t i = 0; i < smoothed.size(); ++i) {
+            const int label = scan.labels()[i];
+            if (label < first || label > last) continue;
+            sum += std::pow(scan.distanceFrom(label, pointAt(i)), 2);
+            ++count;
+        }
+        return std::sqrt(sum / count);
+    };
+    constexpr int pipe = 12;
+    for (const auto& [first, last] : {std::pair(0, 5), std::pair(6, 11), std::pair(pipe, pipe)}) {
+        SCOPED_TRACE(first);
+        const double before = noiseOf(first, last, [&](std::size_t i) { return scan.points()[i]; });
+        const double after = noiseOf(first, last, [&](std::size_t i) { return ToRyGePoint3d(smoothed[i]); });
+        EXPECT_LT(after, 0.7 * before);
+    }
 }
 
 TEST(PointCloudSmoother, LeavesAPlaneAlone)

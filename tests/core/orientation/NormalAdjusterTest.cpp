@@ -69,6 +69,15 @@ Surface Steps()
     return FromScene(scene);
 }
 
+/// Its highest points look down a little.
+Surface WallThatLeansOverTheGround()
+{
+    Scene scene(0.1, 0.001);
+    scene.addRectangle({0, 0, 0}, {8, 0, 0}, {0, 4, 0});
+    scene.addRectangle({0, 4, 0}, {8, 0, 0}, {0, -0.1, 3});
+    return FromScene(scene);
+}
+
 TEST(NormalAdjuster, NormalsPointOutOfSurfaces)
 {
     struct Case {
@@ -88,6 +97,17 @@ TEST(NormalAdjuster, NormalsPointOutOfSurfaces)
     }
 }
 
+TEST(NormalAdjuster, TheHighestPointsAloneDontTurnTheGround)
+{
+    const Surface surface = WallThatLeansOverTheGround();
+    PCDataDefault data(surface.points);
+    ASSERT_EQ(data.prepare(DummyProgress::instance(), true, 10, true), ErrorCode::Success);
+    std::size_t outward = 0;
+    for (std::size_t i = 0; i < data.size(); ++i)
+        outward += ToRyGeVector3d(data.normalAt(i)).dotProduct(surface.normals[i]) > 0.5 ? 1 : 0;
+    EXPECT_GT(outward, data.size() * 99 / 100);
+}
+
 TEST(NormalAdjuster, LeavesNormalsAloneWhenCancelled)
 {
     const Surface vault = Vault();
@@ -102,7 +122,7 @@ TEST(NormalAdjuster, LeavesNormalsAloneWhenCancelled)
         for (const Vector3d& normal : data.getNormals())
             ASSERT_EQ(normal.z, -1.0);
 
-        // The same data succeeds later, and the highest point turns everything upwards.
+        // The same data succeeds later, and turns everything upwards.
         EXPECT_EQ(data.prepare(DummyProgress::instance(), true, 10, true), ErrorCode::Success);
         for (const Vector3d& normal : data.getNormals())
             ASSERT_EQ(normal.z, 1.0);

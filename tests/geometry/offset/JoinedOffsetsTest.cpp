@@ -244,6 +244,34 @@ TEST(JoinedOffsets, OfOutlinesAsPeopleDrawThem)
     }
 }
 
+TEST(JoinedOffsets, AsFarAsCornersAreRounded)
+{
+    const std::complex<double> square[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+    for (const double excess : {-1e-3, -1e-5, 0.0, 1e-5, 1e-3}) {
+        for (int heading = 0; heading < 10; ++heading) {
+            SCOPED_TRACE(std::to_string(excess) + ", heading " + std::to_string(heading));
+            // Rounded coordinates, so that sides and arcs meet at slight bends.
+            const auto placed = [&](const std::complex<double>& p) {
+                const std::complex<double> turned = 100.0 * p * std::polar(1.0, 0.1 * heading);
+                return std::complex<double>(std::round(1e4 * turned.real()),
+                                            std::round(1e4 * turned.imag())) /
+                       1e4;
+            };
+            DrawnOutline plate;
+            for (int i = 0; i < 4; ++i) {
+                const auto corner = square[i], ahead = square[(i + 1) % 4] - corner;
+                const auto back = square[(i + 3) % 4] - corner;
+                plate.corners.push_back({placed(corner + 0.1 * back), std::tan(pi / 8)});
+                plate.corners.push_back({placed(corner + 0.1 * ahead)});
+            }
+            const double distance = 10.0 * (1.0 + excess);
+            EXPECT_EQ(
+                FaultOfOffset(plate.curve()->getJoinedOffsetCurves(distance, up), plate, {}, distance, 1e-8),
+                "");
+        }
+    }
+}
+
 TEST(JoinedOffsets, AToleranceCostsNoContour)
 {
     const auto lengthOf = [](const RyGeImpCurve3d& curve, double distance, double tolerance) {

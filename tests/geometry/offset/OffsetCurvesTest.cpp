@@ -521,6 +521,14 @@ TEST(CurveOffset, OfSplinesThatAreNotSmooth)
     const auto beside = offsetOf(RyGeImpNurbCurve3d(still), 1);
     ASSERT_NE(beside, nullptr);
     ExpectPoint(beside->evalPoint(0), {0, 1, 0});
+
+    // The corner lies so near to the start that the curve can't be parted there.
+    constexpr double near = 1e-9;
+    const RyGePoint3d bentAtStart[] = {{0, 0, 0}, {0, near / 3, 0}, {0, near, 0}, {0, near, 0},
+                                       {1, 0, 0}, {2, 1, 0},        {3, 0, 0}};
+    const RyGeImpNurbCurve3d bent(3, RyGeKnotVector({0, 0, 0, 0, near, near, near, 1, 1, 1, 1}), bentAtStart);
+    EXPECT_NE(offsetOf(bent, 0.1), nullptr);
+
     const RyGePoint3d nothing[] = {{1, 1, 0}, {1, 1, 0}, {1, 1, 0}};
     EXPECT_EQ(RyGeImpNurbCurve3d(nothing).makeOffsetCurve(1, up).entity, nullptr);
     EXPECT_EQ(RyGeImpNurbCurve3d(std::span<const RyGePoint3d>()).makeOffsetCurve(1, up).entity, nullptr);

@@ -293,6 +293,21 @@ TEST(Planes, CoplanarityFarFromTheOrigin)
     }
 }
 
+TEST(Planes, ALineBesideThemFarFromTheOrigin)
+{
+    std::mt19937 engine(5);
+    std::uniform_real_distribution<double> random(-1.0, 1.0);
+    const auto vector = [&] { return RyGeVector3d{random(engine), random(engine), random(engine)}; };
+    const RyGePoint3d origin = {512345.678, 5234567.891, 87};
+    for (int i = 0; i < 100; ++i) {
+        const RyGeVector3d normal = vector().normalized(), along = normal.crossProduct(vector()).normalized();
+        // Both points are rounded.
+        const RyGePoint3d from = origin + 2.0 * normal, to = from + 1.5 * along;
+        const RyGeImpLinearEnt3d line(from, to - from, false, false);
+        EXPECT_NEAR(line.distanceToSurface(RyGePlane(origin, normal)), 2.0, 1e-6);
+    }
+}
+
 TEST(PointSets, PlaneAndLineThroughNoisyPoints)
 {
     std::mt19937 engine(11);

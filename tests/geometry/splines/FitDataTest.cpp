@@ -105,6 +105,27 @@ TEST(FitData, TangentsFollowATransform)
     }
 }
 
+TEST(FitData, TwoPointsARoundingApartAreOne)
+{
+    for (const RyGeVector3d& move : {RyGeVector3d{}, RyGeVector3d{412345, 5512345, 0}}) {
+        std::vector<RyGePoint3d> points = zigzag;
+        for (RyGePoint3d& point : points)
+            point += move;
+        const RyGeImpNurbCurve3d expected{RyGeImpFitData3d(points)};
+        for (int i = 0; i < static_cast<int>(points.size()); ++i) {
+            SCOPED_TRACE(i);
+            std::vector<RyGePoint3d> clicks = points;
+            clicks.insert(clicks.begin() + i, points[i] + RyGeVector3d{-6e-9, 8e-9, 0});
+            const RyGeImpNurbCurve3d curve{RyGeImpFitData3d(clicks)};
+            const RyGeInterval interval = curve.getInterval();
+            for (int k = 0; k <= 20; ++k)
+                EXPECT_LT(expected.distanceToPoint(
+                              curve.evalPoint(std::lerp(interval.lower, interval.upper, k / 20.0))),
+                          1e-7);
+        }
+    }
+}
+
 TEST(FitData, ACurveThroughTwoPoints)
 {
     const std::vector<RyGePoint3d> points = {{0, 0, 0}, {3, 0, 0}};

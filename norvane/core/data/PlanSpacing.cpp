@@ -1,4 +1,4 @@
-#include "norvane/core/data/Sparseness.h"
+#include "norvane/core/data/PlanSpacing.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,7 +6,6 @@
 #include <iterator>
 
 #include "norvane/core/neighbours/KNNProducer.h"
-#include "norvane/core/numeric/MeanWithoutStrays.h"
 #include "norvane/core/numeric/RandomDraws.h"
 
 namespace Norvane::Ko::detail {
@@ -15,16 +14,15 @@ namespace {
 
 /// How far the ten nearest neighbours of some of the points lie away on average. As in the mean spacing, a
 /// point counts as one of its own.
-template <class Point, class Lift>
-std::vector<double> SampledDistances(const std::vector<Point>& points, const KNNProducer& index,
-                                     const Lift& lift)
+std::vector<double> SampledDistances(const std::vector<RyGePoint2d>& points, const KNNProducer& index)
 {
     constexpr std::size_t mostSamples = 1000, neighbours = 10;
     std::vector<double> distances;
     std::vector<Neighbour> near;
     const std::size_t samples = std::min(mostSamples, points.size());
     for (std::size_t i = 0; i < samples; ++i) {
-        index.findNearest(lift(points[FirstDraws<mostSamples>()[i] % points.size()]), neighbours + 1, near);
+        const RyGePoint2d& p = points[FirstDraws<mostSamples>()[i] % points.size()];
+        index.findNearest({p.x, p.y, 0.0}, neighbours + 1, near);
         double sum = 0.0;
         for (const Neighbour& neighbour : near)
             sum += std::sqrt(neighbour.squaredDistance);
@@ -70,18 +68,6 @@ std::vector<RyGePoint2d> SomeOf(const std::vector<RyGePoint2d>& points)
 
 }  // namespace
 
-double SparsenessOf(const std::vector<RyGePoint3d>& points, const KNNProducer& index)
-{
-    // A point in a corner has its neighbours in a quarter of the directions, and so twice as far away.
-    constexpr double largestInCorner = 2.2;
-    const std::vector<double> distances =
-        SampledDistances(points, index, [](const RyGePoint3d& p) { return p; });
-    const double mean = MeanWithoutStrays(distances);
-    if (!(mean > 0.0)) return 1.0;
-    const double ratio = ShareOf(distances, withoutStrays) / mean;
-    return ratio > largestInCorner ? ratio : 1.0;
-}
-
 PlanSpacing::PlanSpacing(const std::vector<RyGePoint2d>& plan, double spacing)
     : points_(SomeOf(plan)), index_(&points_), mean_(spacing)
 {
@@ -103,8 +89,7 @@ double PlanSpacing::whereSparse() const
 
 double PlanSpacing::spacingAt(const std::vector<RyGePoint2d>& places, double share) const
 {
-    const auto lift = [](const RyGePoint2d& p) { return RyGePoint3d{p.x, p.y, 0.0}; };
-    return scale_ / tenInSpacings * ShareOf(SampledDistances(places, index_, lift), share);
+    return scale_ / tenInSpacings * ShareOf(SampledDistances(places, index_), share);
 }
 
 }  // namespace Norvane::Ko::detail

@@ -7,13 +7,8 @@
 
 namespace Norvane::Ko::detail {
 
-/// How far apart points lie where they are sparse, as a multiple of their mean spacing; 1 where they are
-/// spread evenly. A step that asks whether neighbours belong together, where a rim runs or what is a gap
-/// multiplies its spacing by it: far from a scanner points lie much farther apart than on average, and no gap
-/// is there. `index` holds `points`; they lie on one surface.
-double SparsenessOf(const std::vector<RyGePoint3d>& points, const KNNProducer& index);
-
 /// How far apart the points of a plan lie: of what is seen from one side, such as a building from above.
+/// Unlike `PointSpacing`, it doesn't take walls for points that lie close together.
 class PlanSpacing {
 public:
     /// `spacing` is the mean one of the points in space.

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "norvane/Algorithm/building/LevelledCloud.h"
+
+namespace Norvane::Ko::detail {
+
+/// Leaves out what the scanner saw through the windows of a building: lawns, trees, and houses across the
+/// street, which may be taller. Everything stays where there is no building around most of the points.
+void LeaveOutViews(LevelledCloud& cloud, double spacing, double largestSpacing);
+
+}  // namespace Norvane::Ko::detail

@@ -1,0 +1,109 @@
+#include "norvane/Algorithm/profile/ProfileNoise.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "norvane/core/fitting/LineFit2d.h"
+#include "norvane/core/numeric/Quantile.h"
+
+namespace Norvane::Ko::detail {
+
+namespace {
+
+std::vector<RyGePoint2d> SomeOf(const std::vector<RyGePoint2d>& points)
+{
+    constexpr std::size_t most = 400;
+    std::vector<RyGePoint2d> some;
+    for (std::size_t i = 0; i < points.size(); i += points.size() / most + 1)
+        some.push_back(points[i]);
+    return some;
+}
+
+std::vector<RyGePoint2d> NearestTo(const RyGePoint2d& p, std::size_t count, const KNNProducer& index,
+                                   const std::vector<RyGePoint2d>& points)
+{
+    std::vector<Neighbour> found;
+    index.findNearest({p.x, p.y, 0.0}, count, found);
+    std::vector<RyGePoint2d> nearest;
+    for (const Neighbour& neighbour : found)
+        nearest.push_back(points[neighbour.index]);
+    return nearest;
+}
+
+/// The line through a neighbourhood, and how its points scatter about it.
+struct LocalLine {
+    RyGeVector2d direction;
+    double deviation = 0.0;
+    /// Whether they form a line at all.
+    bool isThin = true;
+};
+
+LocalLine LineThrough(const std::vector<RyGePoint2d>& nearest)
+{
+    constexpr double thin = 0.2;
+    RyGePoint2d centroid;
+    LocalLine line;
+    FitLine2d(nearest, centroid, line.direction);
+    double squares = 0.0;
+    for (const RyGePoint2d& p : nearest) {
+        const RyGeVector2d d = p - centroid;
+        const double aside = d.x * line.direction.y - d.y * line.direction.x;
+        squares += aside * aside;
+    }
+    line.deviation = std::sqrt(squares / static_cast<double>(nearest.size() - 2));
+    line.isThin = line.deviation <= thin * nearest.front().distanceTo(nearest.back());
+    return line;
+}
+
+/// Of the fewest points around `p` that tell which way the profile runs. More would take a step in a wall for
+/// noise; the direction of fewer is chance, or that of the rows in which a camera sets its points.
+double DeviationAround(const RyGePoint2d& p, const KNNProducer& index, const std::vector<RyGePoint2d>& points)
+{
+    constexpr std::size_t fewest = 5, most = 80;
+    constexpr double sameDirection = 0.966;  // cosine of 15 degrees
+    std::vector<LocalLine> lines;
+    for (std::size_t count = fewest; count <= std::min(most, points.size()); count *= 2)
+        lines.push_back(LineThrough(NearestTo(p, count, index, points)));
+    while (lines.size() > 1 && !lines.back().isThin)
+        lines.pop_back();
+    if (lines.empty()) return 0.0;
+    const RyGeVector2d direction = lines.back().direction;
+    const auto runsAlong = [&](const LocalLine& line) {
+        return std::abs(line.direction.dotProduct(direction)) >= sameDirection;
+    };
+    while (lines.size() > 1 && runsAlong(lines[lines.size() - 2]))
+        lines.pop_back();
+    return lines.back().deviation;
+}
+
+}  // namespace
+
+ProfileNoise::ProfileNoise(const std::vector<RyGePoint2d>& points) : places_(SomeOf(points)), index_(&places_)
+{
+    constexpr std::size_t around = 15;
+    // No noise grows so far within one scan. Where only corners are, they look like it.
+    constexpr double most = 4.0;
+    const KNNProducer index(&points);
+    std::vector<double> found;
+    for (const RyGePoint2d& p : places_)
+        found.push_back(DeviationAround(p, index, points));
+    if (found.empty()) return;
+    const double largest = most * MedianOf(found);
+    for (const RyGePoint2d& p : places_) {
+        std::vector<Neighbour> nearest;
+        index_.findNearest({p.x, p.y, 0.0}, around, nearest);
+        std::vector<double> deviations;
+        for (const Neighbour& neighbour : nearest)
+            deviations.push_back(found[neighbour.index]);
+        deviations_.push_back(std::min(largest, MedianOf(deviations)));
+    }
+}
+
+double ProfileNoise::at(const RyGePoint2d& p) const
+{
+    std::vector<Neighbour> nearest;
+    index_.findNearest({p.x, p.y, 0.0}, 1, nearest);
+    return nearest.empty() ? 0.0 : deviations_[nearest.front().index];
+}
+
+}  // namespace Norvane::Ko::detail
