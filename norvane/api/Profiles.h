@@ -53,8 +53,8 @@ struct ProfileReconstructResult {
 /// one.
 ///
 /// With `regularize`, curves run on to the next end nearby, and straight connectors bridge what doesn't meet.
-/// Among furniture, where a section has many loose ends, some of this is guesswork: up to a tenth of what is
-/// drawn may have no point near it. Without it, each curve ends where its points do.
+/// Among furniture, and around things that the scan shows from one side only, some of this is guesswork: up
+/// to a tenth of what is drawn may have no point near it. Without it, each curve ends where its points do.
 ///
 /// Failed, with `result` untouched, for fewer than two points; also Failed, with what was found until then,
 /// when the pieces couldn't be joined.
