@@ -104,10 +104,10 @@ private:
 
 // The topics, each in a source file of its own.
 void AddBuildingRows(AccuracyTable& table);
-void AddPipeRows(AccuracyTable& table);
 void AddLandscapeRows(AccuracyTable& table);
+void AddOutlineRows(AccuracyTable& table);
+void AddPipeRows(AccuracyTable& table);
 void AddPlaneRows(AccuracyTable& table);
+void AddPointRows(AccuracyTable& table);
 void AddSectionRows(AccuracyTable& table);
 void AddShapeRows(AccuracyTable& table);
-void AddPointRows(AccuracyTable& table);
-void AddOutlineRows(AccuracyTable& table);

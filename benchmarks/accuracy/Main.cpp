@@ -240,12 +240,12 @@ int main(int argc, char** argv)
     const Settings settings = SettingsOf(argc, argv);
     AccuracyTable table;
     AddBuildingRows(table);
-    AddPipeRows(table);
     AddLandscapeRows(table);
+    AddOutlineRows(table);
+    AddPipeRows(table);
     AddPlaneRows(table);
+    AddPointRows(table);
     AddSectionRows(table);
     AddShapeRows(table);
-    AddPointRows(table);
-    AddOutlineRows(table);
     Print(table, Measure(TasksOf(table, settings), settings), settings);
 }

@@ -17,6 +17,7 @@
 #include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/grids/PCXYZSpace.h"
 #include "norvane/core/numeric/PlaneFrame.h"
+#include "norvane/core/numeric/Quantile.h"
 #include "norvane/core/numeric/RandomDraws.h"
 
 namespace Norvane::Ko::detail {
@@ -416,8 +417,7 @@ double AutoCylinderDetectHandle::spacingOn(const CylinderCandidate& candidate) c
     std::vector<double> spacings;
     for (std::size_t k = 0; k < samples; ++k)
         spacings.push_back(spacing_.at(candidate.points[k * candidate.size() / samples]));
-    std::ranges::nth_element(spacings, spacings.begin() + samples / 2);
-    return std::max(spacings[samples / 2], leastSpacing_);
+    return std::max(MedianOf(std::move(spacings)), leastSpacing_);
 }
 
 /// Whether the candidate is a part of the cylinder: points that its growth left behind.

@@ -1,22 +1,10 @@
 #pragma once
 
-#include <algorithm>
 #include <cstddef>
-#include <iterator>
 #include <optional>
 #include <vector>
 
 namespace Norvane::Ko::detail {
-
-/// The value that half of the others don't exceed; 0 without values.
-template <class Value>
-Value MedianOf(std::vector<Value> values)
-{
-    if (values.empty()) return {};
-    const auto middle = values.begin() + std::ssize(values) / 2;
-    std::ranges::nth_element(values, middle);
-    return *middle;
-}
 
 /// The upper end of the stretch of length `window` that holds most of the values, the lowest of several. A
 /// sample of 100,000 stands for longer lists. Nothing without values.

@@ -7,6 +7,7 @@
 #include "norvane/Algorithm/building/LevelledCloud.h"
 #include "norvane/Algorithm/building/Views.h"
 #include "norvane/api/Buildings.h"
+#include "norvane/core/numeric/Quantile.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {

@@ -15,6 +15,7 @@
 #include "norvane/Algorithm/building/StoreyLevels.h"
 #include "norvane/Algorithm/plane/BoundaryPolygons.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
+#include "norvane/core/numeric/Quantile.h"
 
 namespace Norvane::Ko::detail {
 

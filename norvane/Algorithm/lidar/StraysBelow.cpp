@@ -10,6 +10,7 @@
 #include "norvane/core/data/DataBounds.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/grids/FilledCells.h"
+#include "norvane/core/numeric/Quantile.h"
 #include "norvane/geometry/kernel/BBox.h"
 
 namespace Norvane::Ko::detail {
@@ -234,13 +235,10 @@ private:
             }
         }
         if (rises_.empty()) return {};
-        const auto middle = rises_.begin() + rises_.size() / 2;
-        std::ranges::nth_element(rises_, middle);
-        Rise usual{*middle, 0.0};
+        Rise usual{MedianOf(rises_), 0.0};
         for (double& rise : rises_)
             rise = std::abs(rise - usual.median);
-        std::ranges::nth_element(rises_, middle);
-        usual.deviation = *middle;
+        usual.deviation = MedianOf(rises_);
         return usual;
     }
 

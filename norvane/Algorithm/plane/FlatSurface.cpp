@@ -10,6 +10,7 @@
 #include "norvane/core/fitting/Scatter.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
+#include "norvane/core/numeric/Quantile.h"
 #include "norvane/core/numeric/RandomDraws.h"
 
 namespace Norvane::Ko::detail {
@@ -67,13 +68,6 @@ std::vector<RyGePoint3d> SampleOf(const std::vector<RyGePoint3d>& points, std::s
     for (std::size_t i = 0; i < points.size(); i += 1 + points.size() / most)
         sample.push_back(points[i]);
     return sample;
-}
-
-double MedianOf(std::vector<double> values)
-{
-    const auto middle = values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2);
-    std::ranges::nth_element(values, middle);
-    return *middle;
 }
 
 /// Some points in the middle of the direction in which all spread most: of a piece as long as it is wide,

@@ -8,6 +8,7 @@
 #include "norvane/Algorithm/plane/FlatSurface.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/neighbours/ScanLines.h"
+#include "norvane/core/numeric/Quantile.h"
 #include "norvane/core/numeric/RandomDraws.h"
 #include "norvane/core/progress/Progress.h"
 
@@ -25,14 +26,6 @@ int FlagFor(std::size_t takenCount, std::size_t count)
 {
     if (takenCount == 0) return leftOver;
     return takenCount >= static_cast<std::size_t>(0.95 * static_cast<double>(count)) ? taken : partlyTaken;
-}
-
-/// The value that `share` of all don't exceed.
-double QuantileOf(std::vector<double>& values, double share)
-{
-    const auto at = values.begin() + static_cast<std::ptrdiff_t>(share * static_cast<double>(values.size()));
-    std::ranges::nth_element(values, at);
-    return *at;
 }
 
 std::vector<RyGePoint3d> PointsAt(const std::vector<std::size_t>& positions,
@@ -142,7 +135,7 @@ double PlaneSearch::exactness()
     }
     if (noises.empty()) return rules_.distance;
     return std::min(rules_.distance,
-                    std::max(deviations * QuantileOf(noises, 0.5), leastOfReach * QuantileOf(reaches, 0.5)));
+                    std::max(deviations * MedianOf(noises), leastOfReach * MedianOf(reaches)));
 }
 
 /// The points in the cell of `p` and in those around it; none where one holds more than `mostPerCell`.

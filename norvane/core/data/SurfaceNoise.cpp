@@ -7,6 +7,7 @@
 
 #include "norvane/core/fitting/Scatter.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
+#include "norvane/core/numeric/Quantile.h"
 #include "norvane/core/numeric/RandomDraws.h"
 
 namespace Norvane::Ko::detail {
@@ -22,13 +23,6 @@ struct Neighbourhoods {
     /// Their extent across that plane, as a share of the smaller one along it; both squared.
     double flatness;
 };
-
-double Median(std::vector<double>& values)
-{
-    const auto middle = values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2);
-    std::nth_element(values.begin(), middle, values.end());
-    return *middle;
-}
 
 Neighbourhoods LookAt(std::size_t pointCount, const FindNearestPoints& findNearest, std::size_t count)
 {
@@ -58,7 +52,7 @@ Neighbourhoods LookAt(std::size_t pointCount, const FindNearestPoints& findNeare
         flatness.push_back(squares[0] / squares[1]);
     }
     if (thicknesses.empty()) return {0.0, 0.0, 0.0};
-    return {Median(thicknesses), Median(relative), Median(flatness)};
+    return {MedianOf(thicknesses), MedianOf(relative), MedianOf(flatness)};
 }
 
 /// How many neighbours give normals that are right to some degrees, when `count` of them are so flat. More

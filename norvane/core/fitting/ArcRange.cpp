@@ -9,6 +9,7 @@
 #include "norvane/core/fitting/CircleFit2d.h"
 #include "norvane/core/numeric/Angles.h"
 #include "norvane/core/numeric/PlaneFrame.h"
+#include "norvane/core/numeric/Quantile.h"
 
 namespace Norvane::Ko::detail {
 
@@ -52,10 +53,7 @@ void FillBetweenLines(Histogram& counts, double fewestInLine)
         if (gap <= widestGap) gaps.insert(gaps.end(), gap, gap);
     }
     if (gaps.empty()) return;
-    const auto typical = gaps.begin() + static_cast<std::ptrdiff_t>(gaps.size() / 2);
-    std::ranges::nth_element(gaps, typical);
-
-    const int widest = std::min(mostTypicalGaps * *typical, widestGap);
+    const int widest = std::min(mostTypicalGaps * MedianOf(std::move(gaps)), widestGap);
     for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
         if (lines[i + 1] - lines[i] > widest) continue;
         for (int b = lines[i] + 1; b < lines[i + 1]; ++b)

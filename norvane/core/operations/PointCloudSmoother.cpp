@@ -7,6 +7,7 @@
 #include "norvane/api/PointDataOperations.h"
 #include "norvane/core/data/ScannedFaces.h"
 #include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/numeric/Quantile.h"
 #include "norvane/core/operations/DataAccess.h"
 #include "norvane/core/operations/RequestFrame.h"
 
@@ -21,10 +22,7 @@ double NoiseOf(const detail::ScannedFaces& faces)
     for (const detail::FacePoint& point : faces.points) {
         if (point.thickness > 0.0) thicknesses.push_back(point.thickness);
     }
-    if (thicknesses.empty()) return 0.0;
-    const auto middle = thicknesses.begin() + static_cast<std::ptrdiff_t>(thicknesses.size() / 2);
-    std::ranges::nth_element(thicknesses, middle);
-    return *middle;
+    return detail::MedianOf(std::move(thicknesses));
 }
 
 /// The mean of the projections of a point onto the planes of its neighbours. Those count that lie on the same
