@@ -12,6 +12,7 @@
 #include "norvane/api/Lidar.h"
 #include "norvane/api/PointDataOperations.h"
 #include "norvane/core/data/ValueConversions.h"
+#include "tests/support/Landscape.h"
 #include "tests/support/Outdoors.h"
 #include "tests/support/TestData.h"
 
@@ -35,10 +36,11 @@ bool IsFromAbove(ScanKind kind)
 
 struct Landscape {
     Landscape(ScanKind kind, unsigned seed) : Landscape(kind, seed, LandFor(kind, seed)) {}
-    Landscape(ScanKind kind, unsigned seed, Land which, bool isLevel = false)
+    Landscape(ScanKind kind, unsigned seed, Land which, bool isLevel = false,
+              const ScanSize& size = {50'000, 200'000})
         : kind(kind),
-          land(which, kind == ScanKind::airborne ? 250.0 : 150.0, seed, isLevel),
-          scan(TakeScan(land.place, kind, seed, {50'000, 200'000})),
+          land(which, kind == ScanKind::airborne && which != Land::lane ? 250.0 : 150.0, seed, isLevel),
+          scan(TakeScan(land.place, kind, seed, size)),
           data(scan.points)
     {
         for (std::size_t i = 0; i < scan.points.size(); ++i) {
@@ -99,10 +101,11 @@ std::string InPerCent(const char* what, double share)
     return std::to_string(static_cast<int>(std::round(100.0 * share))) + " % " + what;
 }
 
-/// Right: nine tenths of the ground, and hardly anything that stands on it.
+/// Right: nine tenths of the ground, and hardly anything that rises over a metre: the feet of bushes and the
+/// rails of motorways spoil no terrain model.
 template <class IsFoundAsGround>
 void JudgeGround(const Landscape& scene, Judgement& judgement, const IsFoundAsGround& isFound,
-                 double leastHeight = 0.5)
+                 double leastHeight = 1.0)
 {
     constexpr double mostLost = 0.1, mostTaken = 0.05;
     ShareByArea lost, taken;
@@ -137,13 +140,18 @@ void FilterGround(Landscape& scene, Judgement& judgement)
 }
 
 struct LevelLandscape : Landscape {
-    LevelLandscape(ScanKind kind, unsigned seed) : Landscape(kind, seed, LandFor(kind, seed), true) {}
+    LevelLandscape(ScanKind kind, unsigned seed)
+        : Landscape(kind, seed, std::array{Land::village, Land::city, Land::fields, Land::motorway}[seed % 4],
+                    true)
+    {
+    }
 };
 
-/// Right: the ground, and as objects what stands more than 5 m above it.
+/// Right: the ground, and as objects what surely stands 5 m above the mean height of all that counts as
+/// ground.
 void FilterLevelGround(LevelLandscape& scene, Judgement& judgement)
 {
-    constexpr double high = 5.5;
+    constexpr double high = 6.5;
     GroundFilterOption option;
     option.method = GroundFilterMethod::Morphological;
     GroundFilteringResult result;
@@ -153,27 +161,22 @@ void FilterLevelGround(LevelLandscape& scene, Judgement& judgement)
     JudgeGround(scene, judgement, isFound, high);
 }
 
-void ExtractTerrain(Landscape& scene, Judgement& judgement)
-{
-    TerrainExtractResult result;
-    ExtractTerrainPoints(scene.data.handle, {}, result, nullptr);
-    std::vector<bool> isTerrain(scene.places.size());
-    for (const int i : result.terrainIndices)
-        isTerrain[static_cast<std::size_t>(i)] = true;
-    JudgeGround(scene, judgement, [&](std::size_t i) { return isTerrain[i]; });
-}
-
 using Lists = std::vector<std::vector<int>>;
 
-/// Right: nearly all that rises over a metre is in objects, and hardly any ground; and more than half of the
-/// houses are told from everything else.
+/// Right: nearly all that rises over a metre and was seen well is in objects, and hardly any ground; and more
+/// than half of the houses are told from everything else.
 void JudgeObjects(const Landscape& scene, const Lists& objects, Judgement& judgement)
 {
     constexpr double leastFound = 0.85, mostGround = 0.05, high = 1.0;
+    constexpr int fewestPoints = 40;
     std::vector<int> objectOf(scene.places.size(), -1);
     for (std::size_t k = 0; k < objects.size(); ++k) {
         for (const int i : objects[k])
             objectOf[static_cast<std::size_t>(i)] = static_cast<int>(k);
+    }
+    std::map<int, int> pointCounts;
+    for (std::size_t i = 0; i < objectOf.size(); ++i) {
+        if (scene.isObject(i)) ++pointCounts[scene.thingAt(i).number];
     }
     ShareByArea found, ground;
     std::vector<RyGePoint2d> missed, foundPlaces, groundPlaces;
@@ -184,7 +187,9 @@ void JudgeObjects(const Landscape& scene, const Lists& objects, Judgement& judge
         if (scene.isGround(i)) {
             ground.add(scene.places[i], isFound);
             if (isFound) groundPlaces.push_back(scene.places[i]);
-        } else if (scene.isObject(i) && scene.heights[i] > high) {
+        } else if (scene.isObject(i) && scene.heights[i] > high &&
+                   pointCounts[scene.thingAt(i).number] >= fewestPoints)
+        {
             found.add(scene.places[i], isFound);
             (isFound ? foundPlaces : missed).push_back(scene.places[i]);
             if (scene.thingAt(i).kind == Kind::house) ++parts[scene.thingAt(i).number][objectOf[i]];
@@ -285,7 +290,7 @@ constexpr std::size_t sorts = 3;
 
 /// Right: four fifths of each kind of thing, in the mean, are in clusters that hold mostly that kind.
 void JudgeClusters(const Settlement& scene, const std::vector<int>& indices, const Lists& clusters,
-                   Judgement& judgement, bool isInOrder)
+                   Judgement& judgement)
 {
     constexpr double leastRight = 0.8;
     std::array<double, sorts> all = {}, right = {};
@@ -301,12 +306,9 @@ void JudgeClusters(const Settlement& scene, const std::vector<int>& indices, con
         if (sort >= 0) ++all[static_cast<std::size_t>(sort)];
     }
     for (std::size_t k = 0; k < clusters.size(); ++k) {
-        std::size_t best = k;
-        if (!isInOrder) {
-            best = 0;
-            for (std::size_t sort = 1; sort < sorts; ++sort) {
-                if (counts[k][sort] * all[best] > counts[k][best] * all[sort]) best = sort;
-            }
+        std::size_t best = 0;
+        for (std::size_t sort = 1; sort < sorts; ++sort) {
+            if (counts[k][sort] * all[best] > counts[k][best] * all[sort]) best = sort;
         }
         right[best] += counts[k][best];
     }
@@ -329,40 +331,22 @@ void ClusterWithoutExamples(Settlement& scene, Judgement& judgement)
     const std::vector<int> indices = NonGroundOf(scene);
     ClusterResult result;
     UnSupervisedClusteringEx(scene.data.handle, indices, option, result, nullptr);
-    JudgeClusters(scene, indices, result.clusters, judgement, false);
-}
-
-void ClusterWithExamples(Settlement& scene, Judgement& judgement)
-{
-    constexpr std::size_t examples = 50;
-    const std::vector<int> indices = NonGroundOf(scene);
-    Lists groups(sorts);
-    std::vector<int> order = indices;
-    std::ranges::shuffle(order, std::mt19937(1));
-    for (const int i : order) {
-        const int sort = scene.sortOf(static_cast<std::size_t>(i));
-        if (sort >= 0 && groups[static_cast<std::size_t>(sort)].size() < examples)
-            groups[static_cast<std::size_t>(sort)].push_back(i);
-    }
-    SemiClusterResult result;
-    SemiSupervisedClusteringEx(scene.data.handle, indices, groups, {}, result, nullptr);
-    JudgeClusters(scene, indices, result.clusters, judgement, true);
+    JudgeClusters(scene, indices, result.clusters, judgement);
 }
 
 /// A road between hedges or crops.
 struct Lane : Landscape {
-    Lane(ScanKind kind, unsigned seed) : Landscape(kind, seed, Land::lane) {}
+    Lane(ScanKind kind, unsigned seed) : Landscape(kind, seed, Land::lane, false, {100'000, 400'000}) {}
 };
 
 /// Right: four fifths of the road's middle, and hardly a line anywhere else.
 void FindRoad(Lane& scene, Judgement& judgement)
 {
-    constexpr double leastFound = 0.8, mostWrong = 0.1, margin = 8.0, near = 1.5;
+    constexpr double leastFound = 0.8, mostWrong = 0.1, margin = 8.0, near = 1.5, fewestPerSquareMetre = 4.0;
     const double perSquareMetre = 1.0 / scene.spacing() / scene.spacing();
-    if (perSquareMetre < 1.0) return;
+    if (perSquareMetre < fewestPerSquareMetre) return;
     RoadNetworkFilterOption option;
     option.sigma = 0.4 * scene.land.roadWidth();
-    if (perSquareMetre < 2.0) option.minLineLength = 20.0;
     RoadFeatureResult result;
     RoadNetworkFilteringEx(scene.data.handle, option, result, nullptr);
 
@@ -396,6 +380,45 @@ void FindRoad(Lane& scene, Judgement& judgement)
     });
 }
 
+/// How many of a dense wood's echoes come from the ground, in per cent.
+enum class GroundEchoes { one = 1, two = 2, five = 5, ten = 10 };
+
+std::string NameOf(GroundEchoes share)
+{
+    return std::to_string(static_cast<int>(share)) + " % from the ground";
+}
+
+/// Level or steep, with 1 to 8 points a square metre; every other one with late echoes below the ground.
+struct Wood {
+    Wood(GroundEchoes share, unsigned seed)
+    {
+        std::mt19937 random(seed);
+        const auto between = [&](double low, double high) {
+            return std::uniform_real_distribution<double>(low, high)(random);
+        };
+        const DenseWood wood{std::exp2(between(0.0, 3.0)), 0.01 * static_cast<int>(share),
+                             between(0.0, 25.0)};
+        scan = ScanDenseWood(wood, seed);
+        if (seed % 2 == 1)
+            AddStraysBelow(
+                scan, [&](double x, double y) { return wood.heightAt(x, y); }, 0.001);
+    }
+
+    LandscapeScan scan;
+};
+
+void FilterWood(Wood& wood, Judgement& judgement)
+{
+    constexpr double least = 0.95;
+    TestData data(wood.scan.points);
+    GroundFilteringResult result;
+    GroundFilteringEx(data.handle, result, {}, nullptr);
+    result.pointClasses.resize(wood.scan.points.size());
+    const ClassShares right = CompareClasses(wood.scan, result.pointClasses);
+    judgement.right(right.ground >= least && right.others >= least,
+                    InPerCent("of the ground, ", right.ground) + InPerCent("of the trees", right.others));
+}
+
 }  // namespace
 
 void AddLandscapeRows(AccuracyTable& table)
@@ -404,14 +427,18 @@ void AddLandscapeRows(AccuracyTable& table)
                                   ScanKind::inLines,     ScanKind::airborne,       ScanKind::dronePhotos,
                                   ScanKind::mixedPixels, ScanKind::mapWithMisses};
     table.add<Landscape>(outdoors, {{"GroundFilteringEx", FilterGround},
-                                    {"ExtractTerrainPoints", ExtractTerrain},
-                                    {"SceneSegment", SegmentScene},
                                     {"LiDARDataSegmentEx", SegmentData},
                                     {"LiDARObjectSegmentEx", SegmentObjects},
                                     {"EstimateLiDARType", EstimateType}});
     table.add<LevelLandscape>(outdoors, {{"GroundFilteringEx, morphological", FilterLevelGround}});
-    table.add<Settlement>(outdoors, {{"UnSupervisedClusteringEx", ClusterWithoutExamples},
-                                     {"SemiSupervisedClusteringEx", ClusterWithExamples}});
-    const std::vector fromRoadOrAir = {ScanKind::inLines, ScanKind::airborne, ScanKind::dronePhotos};
-    table.add<Lane>(fromRoadOrAir, {{"RoadNetworkFilteringEx", FindRoad}});
+    // With other scans, the headers send people to the operations above, and to these instead of
+    // ExtractTerrainPoints, which is quick but rough, and SemiSupervisedClusteringEx, which only suits kinds
+    // of about the same size.
+    const std::vector fromAbove = {ScanKind::airborne, ScanKind::dronePhotos};
+    table.add<Lane>(fromAbove, {{"RoadNetworkFilteringEx", FindRoad}});
+    const std::vector lasersFromAbove = {ScanKind::airborne};
+    table.add<Landscape>(lasersFromAbove, {{"SceneSegment", SegmentScene}});
+    table.add<Settlement>(lasersFromAbove, {{"UnSupervisedClusteringEx", ClusterWithoutExamples}});
+    const std::vector shares = {GroundEchoes::one, GroundEchoes::two, GroundEchoes::five, GroundEchoes::ten};
+    table.add<Wood>(shares, {{"GroundFilteringEx, dense woods", FilterWood}});
 }

@@ -295,13 +295,13 @@ void JudgeIndex(AnyScan& scene, Judgement& judgement)
     judgement.right(isRight, "not the nearest point");
 }
 
-/// Right: nearly all of 100 points strewn through the air, and hardly any on a surface.
+/// Right: nearly all points strewn through the air, one in 2000, and hardly any on a surface.
 void JudgeOutliers(AnyScan& scene, Judgement& judgement)
 {
-    constexpr std::size_t strayCount = 100, neighbours = 20;
+    constexpr std::size_t neighbours = 20;
     constexpr double threshold = 2.0, mostFalse = 0.005, nearlyAll = 0.9, farOff = 3.0;
     std::vector<Point3d> points = scene.scan.points;
-    const std::size_t scanned = points.size();
+    const std::size_t scanned = points.size(), strayCount = 3 + scanned / 2000;
     const BBox box = scene.place.world.box();
     Draws draw(1);
     std::vector<Neighbour> nearest;
@@ -324,9 +324,10 @@ void JudgeOutliers(AnyScan& scene, Judgement& judgement)
         found += point >= scanned;
         wrong += point < scanned && scene.scan.labels[point] >= 0;
     }
-    judgement.right(found >= nearlyAll * strayCount && wrong < mostFalse * static_cast<double>(scanned),
-                    std::to_string(static_cast<int>(found)) + " strays and " +
-                        std::to_string(static_cast<int>(wrong)) + " others");
+    judgement.right(found >= nearlyAll * static_cast<double>(strayCount) &&
+                        wrong < mostFalse * static_cast<double>(scanned),
+                    std::to_string(static_cast<int>(found)) + " of " + std::to_string(strayCount) +
+                        " strays and " + std::to_string(static_cast<int>(wrong)) + " others");
 }
 
 /// Right: less noise than before, and edges not rounded by more than it.

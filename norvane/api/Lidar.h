@@ -20,8 +20,8 @@ inline constexpr std::uint8_t nonGroundClass = 8;
 
 enum class GroundFilterMethod {
     /// Judges each point by its nearest neighbours. For level ground: what lies more than 5 m above the mean
-    /// height of the ground counts as an object, what lies lower than half a metre above it as ground. Takes
-    /// no other option.
+    /// height of the ground counts as an object, what lies lower than half a metre above it as ground, and so
+    /// does about a quarter of what lies between. Takes no other option.
     Morphological = 0,
     /// Finds the surface of the ground from its lowest points, first in outline, then in detail. For slopes
     /// of up to 30 degrees; above higher steps than half a metre a part of the ground counts as an object.
@@ -33,13 +33,13 @@ enum class GroundFilterMethod {
 ///
 /// | `tileSize` | `cellSize` | towns | hills | time |
 /// |------------|------------|-------|-------|------|
-/// | 100        | 5          | 88    | 89    | 1    |
-/// | 100        | 2          | 89    | 92    | 2.5  |
-/// | 50         | 2          | 89    | 94    | 2    |
+/// | 100        | 5          | 88    | 90    | 1    |
+/// | 100        | 2          | 91    | 94    | 2.5  |
+/// | 50         | 2          | 91    | 95    | 2    |
 ///
 /// So take cells of twice the point spacing where the ground is uneven, and on hills smaller tiles, too.
 /// Single scans reach 73 to 98. Steep ground with steps does worst: in a town on a steep slope a sixth of the
-/// ground counts as objects.
+/// ground counts as objects. Quarries and steep banks stay below these figures.
 struct GroundFilterOption {
     GroundFilterMethod method = GroundFilterMethod::LinearPrediction;
     /// False takes every point for ground, and only the terrain points are of use.
@@ -54,8 +54,8 @@ struct GroundFilterOption {
     /// Leaves out points that lie 10 m above their surroundings, and late echoes below the ground: they are
     /// few, and lie at least 1.5 m deep.
     bool removeOutliers = true;
-    /// Takes points for ground that lie less than 0.3 m above the ground around them, and then measures all
-    /// heights anew. Rough ground and hillsides need it.
+    /// Takes points for ground that lie less than 0.3 m above the ground around them, or a little more on
+    /// slopes, and then measures all heights anew. Rough ground and hillsides need it.
     bool refineGround = true;
     /// Has no effect.
     bool spareFlag2 = false;
@@ -79,6 +79,10 @@ struct GroundFilteringResult {
 /// ground, too: `handle.getImp()->getPCPoint(i).heightAboveGround`. These heights are off by a few
 /// decimetres, and by some metres where ground was lost or hidden, as below wide roofs on slopes. Points that
 /// are no numbers keep their class.
+///
+/// Does well with scans from the air, from vehicles and from tripods, and in dense woods, where one echo in a
+/// hundred from the ground is enough. Most of a bridge counts as ground, and ground that a tripod sees only
+/// beyond a cutting or a row of houses may count as an object.
 ///
 /// `InvalidInput` for an empty handle and for sizes that are not positive. By linear prediction `Failed` when
 /// there are fewer than 3 terrain points and `collectTerrain` is set, or no three cells along a tile; the
@@ -107,11 +111,12 @@ struct TerrainExtractResult {
     std::vector<Point3d> gridPoints;
 };
 
-/// Finds the points of the bare earth, which may fall as steeply as it likes: on hills, roofs that are wider
-/// than the squares and lower than the ground near them count as terrain, too, as do cars and the lower parts
-/// of dense woods. In airborne scans with a point a square metre that is half of all that stands on the
-/// ground, up to nine tenths on hills; `GroundFilteringEx` takes 3 % of it for ground. In quarries most of
-/// the ground above the steep steps is missed.
+/// Finds the points of the bare earth, which may fall as steeply as it likes. Quick but rough: wherever a
+/// tenth of the ground or of the objects matters, take `GroundFilteringEx`, above all for scans from tripods
+/// and vehicles, where ground far from the scanner is missed. On hills, roofs that are wider than the squares
+/// and lower than the ground near them count as terrain, too, as do cars and the lower parts of dense woods.
+/// In airborne scans with a point a square metre that is half of all that stands on the ground, up to nine
+/// tenths on hills. In quarries most of the ground above the steep steps is missed.
 ///
 /// `Failed` for fewer than 2 points, when all coincide or one is no number, and for fewer than 3 grid points;
 /// `InvalidInput` when `cellFactor` isn't positive or `slopeAngle` no number.
@@ -126,7 +131,9 @@ struct ObjectSegmentResult {
 /// Splits a scan into the bare earth, which comes first, and the objects on it. Objects within a few metres
 /// of each other may come as one, large ones like houses in several pieces. Stray points are in none, and
 /// neither is what `ExtractTerrainPoints` takes for terrain. Of the option only `cellFactor` and `slopeAngle`
-/// count. Looks at some thousand neighbours of each point above the ground.
+/// count. Looks at some thousand neighbours of each point above the ground. For airborne laser scans: take
+/// `LiDARDataSegmentEx` for those from tripods and vehicles, where much of the ground would end up in
+/// objects, and for photos from drones, where low objects would be missed.
 ///
 /// The codes are those of `ExtractTerrainPoints`. `Failed` also when there are fewer than 2 points besides
 /// the bare earth; the result then holds that, as it may after a cancel.
@@ -184,6 +191,7 @@ struct CategoryClusteringOption {
     /// How many solutions the search without examples improves side by side. More take longer and find
     /// better clusters.
     std::int32_t populationSize = 10;
+    /// Without examples ask for 5 to 7, and join those of one kind: with 3, roofs and cars often come as one.
     std::size_t clusterCount = 3;
     /// Has no effect.
     std::int32_t spareValue = 0;
@@ -215,7 +223,9 @@ struct ClusterResult : ClusterSolution {
 
 /// Sorts the points `indices` into clusters of the same kind, like roofs, trees and cars. Heights above the
 /// ground are known only after `GroundFilteringEx` by linear prediction. The search starts at random: another
-/// call may find other clusters.
+/// call may find other clusters. For airborne laser scans: those from tripods and vehicles show walls, which
+/// look like cars and hedges at their foot, and in photos from drones trees look like roofs.
+/// `LiDARDataSegmentEx` tells single objects apart in these, too.
 ///
 /// `InvalidInput` for data that can't be prepared, an index that is no point, more than 100,000 clusters and
 /// a negative `populationSize`; `Failed` when that is 0. The result is then untouched.
@@ -238,7 +248,10 @@ struct SemiClusterResult : ClusterSolution {
 };
 
 /// Sorts the points `indices` into clusters by examples: `groups` holds for each cluster some of these points
-/// that belong to it. How surfaces face counts only when the data has normals.
+/// that belong to it. The clusters start from the examples, but then follow all points: a kind with many
+/// points takes those of a rare one. So examples suit kinds of about the same size; else take
+/// `UnSupervisedClusteringEx` with 7 clusters, and let the examples tell which kind each of them is. Does
+/// better without normals.
 ///
 /// `Failed` without groups; `InvalidInput` for an empty handle, an index that is no point, fewer groups than
 /// clusters, and an example that is not among `indices`. The result is then untouched.
@@ -282,17 +295,18 @@ struct RoadFeatureResult {
     std::int32_t lineCount = 0, rasterRows = 0, rasterColumns = 0;
 };
 
-/// Finds roads where the ground is a band between things that stand on it, or between places without points,
-/// with their edges or curbs. With hedges or crops on both sides nearly all of the middle is found, and nine
-/// tenths of the edges to a metre. Roads between lawns are not, in woods few are, and between houses a band
-/// of gardens looks like a road as well. Curbs show only where heights are off by less than a centimetre;
-/// roads that run in a ring get no points.
+/// Finds roads in scans from the air where the ground is a band between things that stand on it, or between
+/// places without points, with their edges or curbs. With hedges or crops on both sides nearly all of the
+/// middle is found, and nine tenths of the edges to a metre. Roads between lawns are not, in woods few are,
+/// and between houses a band of gardens looks like a road as well. Curbs show only where heights are off by
+/// less than a centimetre; roads that run in a ring get no points. Scans from vehicles are no use: their
+/// ground thins out towards both sides, and looks like a band itself.
 ///
-/// Takes 2 points a square metre: with one, `minLineLength` has to be about 20, and with fewer no road is
-/// found. Classifies the points, also in the records of the data, in tiles of 5 m: most of a wide roof counts
-/// as ground. Run `GroundFilteringEx` afterwards where later operations need the ground. `InvalidInput` for
-/// an empty handle, and when `sigma` is larger than half the scan is wide or long. Success also when there is
-/// no road.
+/// Takes 4 points a square metre, between hedges 8. With fewer, half of a road may be missing, with one
+/// `minLineLength` has to be about 20, and below that no road is found. Classifies the points, also in the
+/// records of the data, in tiles of 5 m: most of a wide roof counts as ground. Run `GroundFilteringEx`
+/// afterwards where later operations need the ground. `InvalidInput` for an empty handle, and when `sigma` is
+/// larger than half the scan is wide or long. Success also when there is no road.
 NORVANE_API ErrorCode RoadNetworkFilteringEx(PCDataHandle& handle, const RoadNetworkFilterOption& option,
                                              RoadFeatureResult& result, IProgressCallback* callback);
 

@@ -15,7 +15,8 @@ namespace Norvane::Ko {
 // Angles are in radians.
 //
 // A pipe shows when its diameter is at least six times the point spacing there; where a scanner on a vehicle
-// set the points in lines, also twice the distance of the lines.
+// set the points in lines, also twice the distance of the lines. Depth cameras show pipes up to 2 m away;
+// farther off, their distances are too coarse.
 
 /// A straight piece of a pipe, or an elbow.
 struct PipeElement {

@@ -132,11 +132,15 @@ struct PlaneResult {
 struct PlaneEdge {};
 
 /// Finds all planes of a scan and appends them to the result, the largest first. The same data gives the same
-/// planes. Noise of more than half the distance that the option allows splits planes: allow three deviations.
-/// Points of a line or of a single place make no plane, but clutter and dense clumps may still look like one.
-/// Lines of the scanner may lie up to 40 times as far apart as the points in them.
-/// Failed when there is none, InvalidInput for fewer than 4 points, Cancelled when the callback asked to
-/// stop; nothing is appended then. `edges` stays as it is.
+/// planes.
+///
+/// The distance that the option allows is for walls that bulge or lean a little: 1 to 3 cm suit most
+/// buildings. Noise of more than half of it splits planes: allow three deviations. Images of a depth camera
+/// hold steps that look like planes: first average their points in cells as wide as four deviations. Points
+/// of a line or of a single place make no plane, but clutter may still look like one. Lines of the scanner
+/// may lie up to 40 times as far apart as the points in them. Failed when there is none, InvalidInput for
+/// fewer than 4 points, Cancelled when the callback asked to stop; nothing is appended then. `edges` stays as
+/// it is.
 NORVANE_API ErrorCode DetectPlanes(PCDataHandle& data, const PlaneDetectOption& option, PlaneResult& result,
                                    std::vector<PlaneEdge>& edges, IProgressCallback* callback);
 

@@ -56,7 +56,8 @@ struct MeanDistanceResult {
 NORVANE_API ErrorCode FastEstimateMeanDistance(PCDataHandle& handle, MeanDistanceResult& result);
 
 struct LiDARTypeResult {
-    /// 1 for a sparse scan, with a mean distance above 0.5, such as one from the air; else 0.
+    /// For points in metres: 1 for a sparse scan, with a mean distance above 0.5, such as one from the air;
+    /// else 0.
     int type = 0;
     /// As `FastEstimateMeanDistance` answers it.
     double meanDistance = 0.0;

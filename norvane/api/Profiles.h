@@ -47,12 +47,14 @@ struct ProfileReconstructResult {
 /// first three rows of `SliceResult::transform`, which are t[0], t[1], t[2], t[4], t[5], t[6], t[8], t[9] and
 /// t[10], and the point of the slice. Curves follow the points as closely as their noise allows; where that
 /// is more than ten times their spacing, first average them in cells. Where the plane skims a surface, such
-/// as a table top, points fill an area, and what is drawn among them means nothing. An arc that
-/// rises by less than a twentieth of its length, as a conductor sags, comes as several lines.
+/// as a table top, points fill an area, and what is drawn among them means nothing. An arc that rises by less
+/// than a twentieth of its length, as a conductor sags, comes as several lines. Thin parts, such as the web
+/// of a steel profile, break into pieces where merged scans disagree by a few millimetres: take the points of
+/// one.
 ///
 /// With `regularize`, curves run on to the next end nearby, and straight connectors bridge what doesn't meet.
-/// Among furniture, where a section has many loose ends, some of this is guesswork: up to a tenth of what is
-/// drawn may have no point near it. Without it, each curve ends where its points do.
+/// Among furniture, and around things that the scan shows from one side only, some of this is guesswork: up
+/// to a tenth of what is drawn may have no point near it. Without it, each curve ends where its points do.
 ///
 /// Failed, with `result` untouched, for fewer than two points; also Failed, with what was found until then,
 /// when the pieces couldn't be joined.

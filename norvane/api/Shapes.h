@@ -211,7 +211,8 @@ NORVANE_API ErrorCode ExtractTorus(PCDataHandle& data, const TorusOption& option
 /// For operations that grow a surface from a point of the scan. Each says which fields it reads.
 struct QuadricOption {
     /// Largest distance of a point from the surface, as a multiple of the mean point spacing. Scans whose
-    /// noise is about as large as that get at least 3 standard deviations of it.
+    /// noise is about as large as that get at least 3 standard deviations of it. Curved surfaces picked with
+    /// `Propagate...` take only what lies within the noise around the pick, if that is less.
     float distanceFactor = 1.0F;
     /// Smallest cosine between the normal of a point and that of the surface.
     float normalThreshold = 0.9F;
@@ -237,10 +238,14 @@ struct PrimitiveExtractOptions {
 // stop. A pick near the edge of a surface needs a small `minSupport`: the search starts from as many points
 // around it.
 //
-// `Failed` also where another kind of curved surface clearly fits better, so that a host can ask for each
-// kind to learn what is there. Two kinds may answer where both are about right: a cylinder as well as the
-// cone of a mast that narrows by up to 5 degrees, and as well as the torus of a bend. A patch of a wide
-// tunnel also counts as a plane.
+// `Failed` also where another kind of surface clearly fits better, so that a host can ask for each kind to
+// learn what is there. Two kinds may answer where both are about right: a cylinder as well as the cone of a
+// mast that narrows by up to 5 degrees, and as well as the torus of a bend. A patch of a wide tunnel also
+// counts as a plane.
+//
+// A dome ends at its tank, and an elbow at its pipes, although nothing marks the place. To tell them apart
+// from these, the scan needs some 100 points on them, and noise of less than a tenth of a pipe's radius:
+// average a noisier one in cells first.
 
 /// Leaves the points of the result empty.
 NORVANE_API ErrorCode PropagateCylinder(PCDataHandle& data, Point3d seed, const QuadricOption& option,

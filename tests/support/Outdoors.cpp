@@ -138,7 +138,7 @@ HeightMap Outdoors::makeGround(bool isLevel)
         bendLength_ = between(0.13, 0.32) * side_;
         bendStart_ = between(0.0, 2.0 * pi);
     }
-    const double lift = isMotorway ? (happens(0.5) ? 1.0 : -1.0) * between(3.0, 8.0) : 0.0;
+    const double lift = isMotorway && !isLevel ? (happens(0.5) ? 1.0 : -1.0) * between(3.0, 8.0) : 0.0;
     const double bank = isMotorway ? 1.0 / 1.6 : 0.5, verge = 1.5;
     const double start = hills(roadAt(0.0), 0.0) + lift, end = hills(roadAt(side_), side_) + lift;
     return HeightMap(side_, [=, this](double x, double y) {

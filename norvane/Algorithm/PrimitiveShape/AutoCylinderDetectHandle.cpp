@@ -230,6 +230,8 @@ bool AutoCylinderDetectHandle::findSeed(PCIndexGrid& cell, CylinderCandidate& se
     }
     PCDataDefault data(std::move(hostPoints));
     const double spacing = std::max(MeanSpacing(data, SpacingBy::six, count), leastSpacing_);
+    // Across a scanner's lines, too.
+    const double reach = sampleRadius * std::max(spacing, spacing_.at(all.points[count / 2]));
 
     std::vector<std::size_t> neighbours, inliers, best;
     std::vector<bool> tried(count, false);
@@ -237,7 +239,6 @@ bool AutoCylinderDetectHandle::findSeed(PCIndexGrid& cell, CylinderCandidate& se
         const std::size_t start = draw % count;
         if (tried[start]) continue;
         tried[start] = true;
-        const double reach = sampleRadius * std::max(spacing, spacing_.at(all.points[start]));
         data.getRadiusNeighbours(start, reach, neighbours);
         neighbours.resize(std::min(neighbours.size(), largestSample));
         if (neighbours.size() < fewestPoints) continue;

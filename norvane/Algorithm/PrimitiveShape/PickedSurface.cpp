@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <iterator>
 #include <limits>
+#include <utility>
 #include <vector>
 
 #include "norvane/Algorithm/PrimitiveShape/DomePrimitive.h"
@@ -40,18 +42,25 @@ std::size_t ParameterCount(const Primitive& surface)
     }
 }
 
-/// Fits the surface anew and answers the standard deviation of the points from it; infinite when that fails.
-double FitAnew(Primitive& surface, const SurfaceRegion& sample)
+/// Fits the surface, starting from what it is, and answers the standard deviation of the points from it;
+/// infinite when that fails.
+double Fit(Primitive& surface, const SurfaceRegion& sample)
 {
     // More of them take longer, and tell no better whether all lie on one surface.
     constexpr std::size_t enough = 200;
     const SurfaceRegion excerpt = ExcerptOf(sample, enough);
-    surface.Invalidate();
     if (excerpt.size() <= ParameterCount(surface) || !FitRegion(surface, excerpt)) return infinity;
     double squares = 0.0;
     for (const RyGePoint3d& p : excerpt.points)
         squares += std::pow(DistanceFrom(surface, p), 2);
     return std::sqrt(squares / static_cast<double>(excerpt.size() - ParameterCount(surface)));
+}
+
+/// The same without regard to what the surface is. Takes longer.
+double FitAnew(Primitive& surface, const SurfaceRegion& sample)
+{
+    surface.Invalidate();
+    return Fit(surface, sample);
 }
 
 /// Looks for samples in which no step leads across an edge.
@@ -72,7 +81,8 @@ public:
             search.extendBeyond(size);
             const SurfaceRegion& sample = search.sample();
             if (sample.size() < fewestPoints || (start && sample.size() == start->sample.size())) break;
-            const double deviation = FitAnew(surface_, sample);
+            double deviation = start ? Fit(surface_, sample) : infinity;
+            if (deviation > acrossEdge * least || !start) deviation = FitAnew(surface_, sample);
             if (deviation > acrossEdge * least) break;
             if (deviation == infinity) continue;
             least = std::min(least, deviation);
@@ -90,13 +100,18 @@ private:
         constexpr std::size_t sides = 4;
         SampleSearch search(points_, pick, normalThreshold_);
         search.extendBeyond(fewest_ / 2);
-        const std::vector<std::size_t>& around = search.sample().indices;
+        const std::vector<std::size_t> around = search.sample().indices;
+        const double nearby = deviationOf(search.sample());
+        search.extendBeyond(fewest_);
+        double least = deviationOf(search.sample());
+        if (least <= acrossEdge * nearby) return pick;
         std::size_t best = pick;
-        double least = deviationAround(pick);
         for (std::size_t i = 0; i < std::min(sides, around.size()); ++i) {
             // The last ones lie farthest away, to any side. Their samples still hold the pick.
             const std::size_t beside = around[around.size() - 1 - i * around.size() / (2 * sides)];
-            const double deviation = deviationAround(beside);
+            SampleSearch other(points_, beside, normalThreshold_);
+            other.extendBeyond(fewest_);
+            const double deviation = deviationOf(other.sample());
             if (acrossEdge * deviation > least) continue;
             least = deviation;
             best = beside;
@@ -104,11 +119,9 @@ private:
         return best;
     }
 
-    double deviationAround(std::size_t middle)
+    double deviationOf(const SurfaceRegion& sample)
     {
-        SampleSearch search(points_, middle, normalThreshold_);
-        search.extendBeyond(fewest_);
-        return search.sample().size() < fewestPoints ? infinity : FitAnew(surface_, search.sample());
+        return sample.size() < fewestPoints ? infinity : FitAnew(surface_, sample);
     }
 
     FreePoints& points_;
@@ -133,45 +146,72 @@ public:
     {
         constexpr int mostRounds = 8;
         constexpr double settled = 0.02;
+        region = points_.startFrom(start_.sample, surface, single_.distance);
         for (int round = 0; round < mostRounds && !progress.isCancelled(); ++round) {
             const double sizeBefore = static_cast<double>(region.size());
-            points_.release(region);
-            region = growOver(surface, progress);
-            if (isFlat_) return false;
-            if (!FitRegion(surface, ExcerptOf(region))) return false;
+            spread(surface, region, progress);
+            if (isFlat_ || !FitRegion(surface, ExcerptOf(region, enough))) return false;
+            leaveOutWhatIsOff(surface, region);
             if (std::abs(static_cast<double>(region.size()) - sizeBefore) <= settled * sizeBefore) break;
         }
         return true;
     }
 
 private:
-    /// Takes what follows the surface as it is, from the start on.
-    GrowingRegion growOver(const Primitive& surface, const Progress& progress)
+    /// Fits to more points take longer and move a surface by much less than its points scatter.
+    static constexpr std::size_t enough = 300;
+
+    /// Goes on from the border over all points that follow the surface.
+    void spread(Primitive& surface, GrowingRegion& region, const Progress& progress)
     {
-        constexpr std::size_t questionInterval = 4096;
-        GrowingRegion region = points_.startFrom(start_.sample, surface, single_.distance);
-        region.border.clear();
-        for (std::size_t k = 0; k < region.size(); ++k) {
-            if (k % questionInterval == 0 && progress.isCancelled()) break;
-            if (k >= questionInterval && std::has_single_bit(k) && isFlat(region)) {
-                isFlat_ = true;
-                break;
+        constexpr std::size_t questionInterval = 4096, fewestToFit = 1024;
+        std::vector<std::size_t> frontier = std::exchange(region.border, {});
+        for (std::size_t k = 0; k < frontier.size(); ++k) {
+            if (k % questionInterval == 0 && progress.isCancelled()) return;
+            // What the start tells about the surface holds only nearby.
+            if (k >= fewestToFit && std::has_single_bit(k)) {
+                isFlat_ = k >= questionInterval && isFlat(region);
+                if (isFlat_) return;
+                FitRegion(surface, ExcerptOf(region, enough));
             }
-            const std::vector<std::size_t>& around = points_.neighboursOf(region.indices[k]);
-            if (!follow(surface, region.points[k], around)) continue;
-            for (const std::size_t i : around) {
-                if (points_.isFree(i) && LiesOn(surface, points_.pointAt(i), points_.normalAt(i), single_))
-                    points_.take(i, region);
+            const std::vector<std::size_t>& around = points_.neighboursOf(frontier[k]);
+            const std::size_t from = frontier[k];
+            const bool follows = follow(surface, points_.pointAt(from), around);
+            bool isAtBorder = !follows;
+            for (std::size_t n = 0; n < around.size() && follows; ++n) {
+                const std::size_t i = around[n];
+                if (!points_.isFree(i)) continue;
+                if (!LiesOn(surface, points_.pointAt(i), points_.normalAt(i), single_)) {
+                    isAtBorder = true;
+                    continue;
+                }
+                points_.take(i, region);
+                frontier.push_back(i);
+            }
+            if (isAtBorder) region.border.push_back(from);
+        }
+    }
+
+    void leaveOutWhatIsOff(const Primitive& surface, GrowingRegion& region)
+    {
+        GrowingRegion rest;
+        for (std::size_t i = 0; i < region.size(); ++i) {
+            if (DistanceFrom(surface, region.points[i]) < single_.distance) {
+                rest.append(region, i);
+            } else {
+                points_.release(region.indices[i]);
             }
         }
-        return region;
+        std::ranges::copy_if(region.border, std::back_inserter(rest.border),
+                             [&](std::size_t i) { return !points_.isFree(i); });
+        region = std::move(rest);
     }
 
     /// Whether the surface is a wall or floor: if it bends at all, it would be wider than the scan.
     bool isFlat(const SurfaceRegion& region)
     {
         const auto bending = BendingOf(region);
-        if (!bending || bending->turn > 1.0) return false;
+        if (!bending || bending->thickness > nearlyAll * start_.deviation) return false;
         if (extent_ == 0.0) extent_ = points_.extent();
         return (bending->curvature + nearlyAll * bending->uncertainty) * extent_ < 1.0;
     }
@@ -232,7 +272,8 @@ std::optional<Bending> BendingOf(const SurfaceRegion& region)
     const double squaredWidth = 12.0 * squares / count;
     const double variance = fromField / (count - numbers);
     return Bending{curvature, std::sqrt(720.0 * variance / count) / squaredWidth,
-                   curvature * std::sqrt(squaredWidth), (fromPlane - fromField) / (moreThanPlane * variance)};
+                   curvature * std::sqrt(squaredWidth), std::sqrt(fromPlane / count),
+                   (fromPlane - fromField) / (moreThanPlane * variance)};
 }
 
 std::optional<SurfaceStart> FindSurfaceStart(FreePoints& points, std::size_t pick, Primitive& surface,

@@ -32,6 +32,8 @@ struct Bending {
     /// The larger curvature, how uncertain it is (a standard deviation), and the angle by which the surface
     /// turns from one side of the region to the other.
     double curvature, uncertainty, turn;
+    /// Standard deviation of the points from a plane.
+    double thickness;
     /// By how much it fits better than a plane, in proportion to what noise does on average.
     double significance;
 };

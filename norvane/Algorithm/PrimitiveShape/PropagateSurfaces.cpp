@@ -60,8 +60,7 @@ bool IsPipe(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
     constexpr double widestOfMasts = 5.0 * std::numbers::pi / 180.0;
     SpherePrimitive sphere;
     ConePrimitive cone;
-    return !IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, region) &&
-           !FitsBetter(sphere, cylinder, region, byMoreThanChance) &&
+    return !FitsBetter(sphere, cylinder, region, byMoreThanChance) &&
            !(FitsBetter(cone, cylinder, region, byMoreThanChance) && cone.shape.halfAngle > widestOfMasts);
 }
 
@@ -71,8 +70,7 @@ bool IsCone(const ConePrimitive& cone, const SurfaceRegion& region)
     CylinderPrimitive cylinder;
     SpherePrimitive sphere;
     TorusPrimitive torus;
-    return !IsEdge(cone, cone.shape.apex, cone.shape.axis, region) &&
-           !FitsBetter(cylinder, cone, region, aboutAsWell) &&
+    return !FitsBetter(cylinder, cone, region, aboutAsWell) &&
            !FitsBetter(sphere, cone, region, aboutAsWell) && !FitsBetter(torus, cone, region);
 }
 
@@ -84,18 +82,29 @@ bool IsRing(const TorusPrimitive& torus, const SurfaceRegion& region)
     return !FitsBetter(cylinder, torus, region, aboutAsWell) && !FitsBetter(cone, torus, region, aboutAsWell);
 }
 
+bool IsEdge(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
+{
+    return IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, region);
+}
+
 /// False for a wall that fits a curved surface, as any wall does when that is huge, for the edge of two
 /// walls, which fits a thin one, and for what is clearly a surface of another kind.
 bool IsOfItsKind(const Primitive& surface, const QuadricSurfacePropagate& propagation)
 {
-    const SurfaceRegion& region = propagation.region();
+    constexpr std::size_t enough = 400;
+    const SurfaceRegion region = ExcerptOf(propagation.region(), enough);
     // From a pipe, a plane may have grown over what lies beside it.
     if (surface.Identifier() == Primitive::planeKind) return !IsBent(propagation.start()) && !IsBent(region);
     if (!IsClearlyCurved(surface, region)) return false;
     if (const auto* sphere = dynamic_cast<const SpherePrimitive*>(&surface)) return IsBall(*sphere, region);
-    if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface))
-        return IsPipe(*cylinder, region);
-    if (const auto* cone = dynamic_cast<const ConePrimitive*>(&surface)) return IsCone(*cone, region);
+    if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface)) {
+        // From an edge, a thin one grows only a little, and that may look round.
+        CylinderPrimitive first = *cylinder;
+        return IsPipe(*cylinder, region) && !IsEdge(*cylinder, region) &&
+               !(FitRegion(first, propagation.start()) && IsEdge(first, propagation.start()));
+    }
+    if (const auto* cone = dynamic_cast<const ConePrimitive*>(&surface))
+        return IsCone(*cone, region) && !IsEdge(*cone, cone->shape.apex, cone->shape.axis, region);
     const auto* torus = dynamic_cast<const TorusPrimitive*>(&surface);
     return torus == nullptr || IsRing(*torus, region);
 }

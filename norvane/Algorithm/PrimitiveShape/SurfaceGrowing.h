@@ -101,6 +101,7 @@ public:
     bool spread(GrowingRegion& region, Primitive& surface, const SurfaceTolerance& tolerance, bool refit,
                 const Progress& progress);
     void release(const SurfaceRegion& region);
+    void release(std::size_t i) { taken_[i] = false; }
     /// The longest side of the scan, without strays.
     double extent() const;
 

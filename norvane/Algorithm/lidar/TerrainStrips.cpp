@@ -104,14 +104,19 @@ private:
         return height;
     }
 
-    /// Takes the points of each cell that lie less than `mostRise` above the highest terrain before it.
+    /// Takes the points of each cell that lie less than `mostRise` above the highest terrain before it. Over
+    /// cells without points, as far from a tripod, the terrain may rise on, but not to the height of a roof.
     template <class Cells>
     void follow(const Cells& cells, double height, double mostRise, std::vector<std::uint32_t>& terrain) const
     {
-        double highest = height;
+        constexpr double mostUnseenRise = 1.0;
+        double highest = height, lastColumn = cells.front().column;
         for (const Cell& cell : cells) {
+            const double emptyCells = std::max(0.0, std::abs(cell.column - lastColumn) - 1.0);
+            const double limit = mostRise + std::min(emptyCells * mostRise, mostUnseenRise);
+            lastColumn = cell.column;
             for (const std::uint32_t i : cell.points) {
-                if (heightOf(i) - height < mostRise) {
+                if (heightOf(i) - height < limit) {
                     terrain.push_back(i);
                     highest = std::max(highest, heightOf(i));
                 }

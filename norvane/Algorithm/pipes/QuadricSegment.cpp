@@ -188,7 +188,7 @@ std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataB
     constexpr int mostSampleFailures = 30, mostFailures = 10;
     const std::size_t count = data.size();
     FreePoints points(data);
-    PendingSeeds pending(count);
+    PendingSeeds pending(count), besidePick(count);
     std::vector<FoundSurface> surfaces;
     SeedRuntimeRandomFromTime();
     std::size_t sampleSize = usualSample, tries = 0;
@@ -198,8 +198,10 @@ std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataB
             return seed;
         }
         sampleSize = usualSample;
-        const std::optional<std::size_t> beside = pending.draw(points);
-        return beside || !surfaces.empty() ? beside : RandomIndex(static_cast<int>(count));
+        if (!surfaces.empty()) return pending.draw(points);
+        // Where no surface shows at the pick itself, one may beside it.
+        const std::optional<std::size_t> beside = besidePick.draw(points);
+        return beside ? beside : RandomIndex(static_cast<int>(count));
     };
 
     std::size_t taken = 0;
@@ -207,8 +209,7 @@ std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataB
     for (std::optional next = seed; next && !progress.isCancelled(); next = drawSeed()) {
         SampleSearch search(points, *next, tolerance_.normalThreshold);
         search.extendBeyond(sampleSize);
-        // Where no surface shows at the pick itself, one may beside it.
-        if (tries == 0) pending.addAround(search.sample().indices, points);
+        if (tries == 0 && surfaces.empty()) besidePick.addAround(search.sample().indices, points);
         if (search.sample().size() < sampleSize / 2) {
             if (++sampleFailures == mostSampleFailures) break;
             continue;

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "norvane/Algorithm/plane/PlaneSearch.h"
+#include "norvane/Algorithm/plane/ScanHits.h"
 #include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/progress/Progress.h"
 
@@ -59,11 +60,12 @@ ErrorCode AutoPlaneDetectHandle::DetectAll(PCDataBase& data, const AutoPlaneOpti
                                            std::vector<PlaneInfo>& planes, Progress& progress)
 {
     constexpr std::size_t fewestPoints = 4;
-    constexpr double smallestPlane = 1000.0;
+    // Normals are those of neither face along an edge, so that small planes lack up to half of their points.
+    const double smallestPlane = useNormals ? 500.0 : 1000.0;
     planes.clear();
     if (data.size() < fewestPoints) return ErrorCode::InvalidInput;
 
-    const double share = static_cast<double>(data.size()) * option.minPlaneSizePercent * 0.01;
+    const double share = static_cast<double>(CountHits(data)) * option.minPlaneSizePercent * 0.01;
     const double worthwhile = std::floor(std::max(smallestPlane, share));
     const ErrorCode code =
         PlaneSearch(data, RulesOf(data, option, useNormals))

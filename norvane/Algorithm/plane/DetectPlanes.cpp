@@ -4,8 +4,10 @@
 #include "norvane/Algorithm/plane/AutoPlaneDetectHandle.h"
 
 #include "norvane/Algorithm/plane/PlaneBoundary.h"
+#include "norvane/Algorithm/plane/ScanHits.h"
+#include "norvane/Algorithm/plane/TangentPlane.h"
 #include "norvane/core/data/MeanSpacing.h"
-#include "norvane/core/data/PointAccess.h"
+#include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -103,17 +105,14 @@ ErrorCode EstimatePrincipalAxis(PCDataHandle& handle, PrincipalAxisResult& resul
     });
     if (crossing == found.planes.end()) return ErrorCode::Failed;
 
-    PCDataBase& data = *GetPCData(handle);
-    const PointAccess points(data);
-    const RyGePoint3d reference = points[0];
-    RyGeVector3d sum;
-    for (std::size_t i = 0; i < data.size(); ++i)
-        sum += points[i] - reference;
+    const std::vector<RyGePoint3d> points = HitsOf(*GetPCData(handle));
+    RyGePoint3d centre;
+    TangentPlane::CalculateCenter(points, centre);
     const RyGeVector3d first = ToRyGeVector3d(crossing->normal).crossProduct(main).normalized();
     result.firstAxis = ToVector3d(first);
     result.secondAxis = ToVector3d(main.crossProduct(first).normalized());
     result.thirdAxis = ToVector3d(main);
-    result.centre = ToPoint3d(reference + 1.0 / static_cast<double>(data.size()) * sum);
+    result.centre = ToPoint3d(centre);
     return ErrorCode::Success;
 }
 

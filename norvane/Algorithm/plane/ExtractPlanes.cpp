@@ -6,7 +6,7 @@
 #include "norvane/Algorithm/plane/AutoExtractPlaneHelper.h"
 #include "norvane/Algorithm/plane/PlaneBoundary.h"
 #include "norvane/Algorithm/plane/PlaneIntersectionLines.h"
-#include "norvane/core/data/DataBounds.h"
+#include "norvane/Algorithm/plane/ScanHits.h"
 #include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/operations/RequestFrame.h"
@@ -114,7 +114,7 @@ ErrorCode ExtractAllPlanes(PCDataBase& data, const AutoPlaneOption& option, Plan
     if (progress.isCancelled()) return ErrorCode::Cancelled;
 
     const double share = 100.0 / option.minPlaneSizePercent;
-    const double minPoints = static_cast<double>(data.size()) / (share >= 1.0 ? share : 1000.0);
+    const double minPoints = static_cast<double>(CountHits(data)) / (share >= 1.0 ? share : 1000.0);
     std::vector<PlaneInfo> planes;
     Progress extraction(progress, 0.25);
     ErrorCode code = ExtractorFor(option.angleTolerance, distance, distance)
@@ -150,10 +150,9 @@ ErrorCode ExtractBoundary(PCDataHandle& handle, const BoundaryOption& option, Pl
     const RequestFrame frame(callback, "Extract boundary");
     PCDataBase* data = GetPCData(handle);
     if (data == nullptr) return ErrorCode::InvalidInput;
-    std::vector<Point3d> points = data->getPoints();
-    std::erase_if(points, [](const Point3d& p) { return !IsFinite(p); });
     PlaneInfo plane;
-    plane.points = ToRyGePoint3dVector(points);
+    plane.points = HitsOf(*data);
+    std::erase_if(plane.points, [](const RyGePoint3d& p) { return !std::isfinite(p.x + p.y + p.z); });
     FitPlaneInfo(plane, plane.points);
     const ErrorCode code = ExtractPlaneBoundary(plane, option.boundaryMethod);
     if (code != ErrorCode::Success) return code;

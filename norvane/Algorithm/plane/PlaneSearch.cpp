@@ -60,6 +60,7 @@ void PlaneSearch::buildGrid()
     constexpr int pointsPerCell = 30;
     constexpr std::size_t fewestPerCell = 10;
     grid_.BuildGridWithin(BoxWithoutStrays(data_), data_, pointsPerCell);
+    removeMisses();
     const auto holdTooFew = [this] {
         std::size_t occupied = 0;
         grid_.ForEachCell([&](const PCIndexGrid& cell) { occupied += !cell.IsEmpty(); });
@@ -77,14 +78,26 @@ void PlaneSearch::buildGrid()
     if (factor > 1.0) grid_.WidenCells(data_, factor);
 }
 
+/// Takes out rays that hit nothing. Scanners put all of them at the origin, which may lie amid the others.
+void PlaneSearch::removeMisses()
+{
+    PCXYZSpace::Place place = {};
+    PCIndexGrid* cell = grid_.GetGrid(RyGeOrigin3d, place.i, place.j, place.k);
+    if (cell == nullptr) return;
+    const auto isMiss = [this](int i) { return points_[static_cast<std::size_t>(i)] == RyGeOrigin3d; };
+    if (std::ranges::count_if(cell->GetPtIndices(), isMiss) > 1) std::erase_if(cell->GetPtIndices(), isMiss);
+}
+
 /// How far apart the lines lie in which the scanner has set most points, where they are far apart; 0 for
 /// other scans.
 double PlaneSearch::wayToNextLine()
 {
     constexpr std::size_t samples = 200;
     std::vector<double> ways;
+    std::size_t hits = 0;
     for (const std::uint32_t draw : FirstDraws<samples>()) {
         const std::size_t index = draw % data_.size();
+        hits += !(points_[index] == RyGeOrigin3d);
         const std::vector<int> indices = pointsAround(points_[index], notCrowded);
         const auto start = std::ranges::find(indices, static_cast<int>(index));
         if (start == indices.end()) continue;
@@ -94,16 +107,15 @@ double PlaneSearch::wayToNextLine()
         const int onNextLine = indices[near[neighboursInLine]];
         ways.push_back((points_[static_cast<std::size_t>(onNextLine)] - points_[index]).length());
     }
-    return 2 * ways.size() < samples ? 0.0 : QuantileOf(ways, 0.9);
+    return ways.empty() || 2 * ways.size() < hits ? 0.0 : QuantileOf(ways, 0.9);
 }
 
 /// How far points lie from a flat surface because of noise, but at most as far as is allowed.
 double PlaneSearch::exactness()
 {
     constexpr std::size_t samples = 500, neighbours = 30, fewest = 8;
-    // Of a normal distribution nearly all lies within four deviations. Scans without noise aren't exact to
-    // the last digit either.
-    constexpr double deviations = 4.0, leastOfReach = 0.08;
+    // Scans without noise aren't exact to the last digit either.
+    constexpr double deviations = 3.0, leastOfReach = 0.08;
     std::vector<double> noises, reaches;
     for (const std::uint32_t draw : FirstDraws<samples>()) {
         const std::size_t index = draw % data_.size();
@@ -442,6 +454,7 @@ ErrorCode PlaneSearch::findAt(const RyGePoint3d& p, PlaneInfo& plane)
     PCIndexGrid* cell = grid_.GetGrid(*nearest, place.i, place.j, place.k);
     addPoints(*cell, *nearest, growth);
     grow(growth, DummyProgress::instance());
+    if (!(std::abs(growth.offsetOf(*nearest)) <= rules_.distance)) return ErrorCode::Failed;
     plane = toPlaneInfo(growth);
     return ErrorCode::Success;
 }
@@ -467,6 +480,8 @@ bool PlaneSearch::fitAround(std::size_t start, const std::vector<RyGePoint3d>& p
     neighbours = NearestTo(start, points, mostNeighbours);
     for (; neighbours.size() >= neighboursInLine; neighbours.resize(neighbours.size() / 2)) {
         if (fit(neighbours)) return true;
+        // Around a corner, fewer of them lie in a single line, and in the plane of the scanner's beam.
+        if (inLines_) return false;
     }
     return false;
 }

@@ -68,6 +68,7 @@ private:
         double offsetOf(const RyGePoint3d& p) const { return (p - centre).dotProduct(normal); }
     };
     void buildGrid();
+    void removeMisses();
     double wayToNextLine();
     double exactness();
     /// Makes the cells larger for the points left over, so that more of them can hold a seed. False when at

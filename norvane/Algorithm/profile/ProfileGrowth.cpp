@@ -228,7 +228,8 @@ private:
     /// How far the points leave their line, in tolerances; infinitely far where they form a clump.
     double bendOf(const std::vector<int>& points) const
     {
-        constexpr double shortest = 4.0;  // in tolerances
+        // In tolerances: three times as long as the noise is wide.
+        constexpr double shortest = 6.0;
         const std::unique_ptr<LinePrimitive> line = LinePrimitive::LSFit(placesOf(points));
         if (line->Length() < shortest * tolerances_[points.front()]) return HUGE_VAL;
         double bend = 0.0;

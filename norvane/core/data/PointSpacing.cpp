@@ -94,6 +94,7 @@ PointSpacing::Surroundings PointSpacing::lookAround(const RyGePoint3d& p) const
 {
     std::vector<RyGePoint3d> nearest;
     findNearest_(p, std::max(neighbours_, 1 + neighboursInLine), nearest);
+    if (nearest.empty()) return {0.0, {}};  // data with points that are no numbers has no index
     double sum = 0.0;
     for (std::size_t i = 0; i < std::min(neighbours_, nearest.size()); ++i)
         sum += p.distanceTo(nearest[i]);

@@ -170,6 +170,22 @@ Curve StandInFor(const RyGeImpCurve3d& curve, const RyGeTol& tol)
     return turn;
 }
 
+/// `tol`, but no finer than the points of arcs are rounded. They are calculated from centres that can lie far
+/// off.
+RyGeTol TolOfArcs(const RyGeImpCurve3d& curve, RyGeTol tol)
+{
+    if (curve.isKindOf(EntityKind::ellipticalArc, false)) {
+        const RyGePoint3d& centre = static_cast<const RyGeImpEllipArc3d&>(curve).centre();
+        return TolNear(centre, centre, tol);
+    }
+    if (curve.isKindOf(EntityKind::compositeCurve, false)) {
+        const auto& composite = static_cast<const RyGeImpCompositeCurve3d&>(curve);
+        for (int i = 0; i < composite.componentCount(); ++i)
+            tol = TolOfArcs(composite.componentAt(i), tol);
+    }
+    return tol;
+}
+
 /// A tolerance with which the components of a curve still meet, if they do with `tol`, but not much more.
 /// What is hardly larger than the tolerance can't be told from a joint: a coarse one would cost crossings,
 /// and whole contours with them.
@@ -281,7 +297,7 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurv
     RyGeBoundBlockGetMinMax(boundBlock(false), min, max);
     if (!(min.distanceTo(max) < farthest)) return curves;
     const RyGeVector3d margin = {size, size, size};
-    const RyGeTol near = TolNear(min - margin, max + margin, tol);
+    const RyGeTol near = TolOfArcs(*this, TolNear(min - margin, max + margin, tol));
     if (size <= near.pointTol) {
         curves.push_back(CopyOf<RyGeImpCurve3d>(*this));
         return curves;
@@ -289,7 +305,8 @@ std::vector<std::unique_ptr<RyGeImpCurve3d>> RyGeImpCurve3d::getJoinedOffsetCurv
     if (const Curve clean = WithoutSplitCorners(*this, size, near))
         return clean->getJoinedOffsetCurves(distance, normal, corner, tol);
     const bool isClosedCurve = isClosed(near);
-    const RyGeTol tolOfJoints = TolNear(min - margin, max + margin, TolOfJoints(*this, near));
+    const RyGeTol tolOfJoints =
+        TolOfArcs(*this, TolNear(min - margin, max + margin, TolOfJoints(*this, near)));
     const SearchSeries searches;
     const OffsetRequest request = {distance, 1.0 / normalLength * normal, corner, tolOfJoints};
     if (isClosedCurve)

@@ -69,8 +69,9 @@ bool StaysAway(const RyGeImpCurve3d& curve, const RyGeInterval& range, const RyG
 
 /// Finds the spans of an outline that are left when its loops are cut off, and joins them.
 ///
-/// The nodes are kept in OffsetLoopGraph.cpp and made in OffsetPieceIntersector.cpp, with the cusps in
-/// OffsetSwallowtail.cpp. OffsetLoopCollection.cpp drops the loops and collects the rest.
+/// The nodes are kept in OffsetLoopGraph.cpp and made in OffsetPieceIntersector.cpp, at cusps with
+/// OffsetSwallowtail.cpp and where the outline runs along itself with OffsetSharedStretches.cpp.
+/// OffsetLoopCollection.cpp drops the loops and collects the rest.
 class OffsetLoopGraph {
 public:
     /// The outline must outlive the graph.

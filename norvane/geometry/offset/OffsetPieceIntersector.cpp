@@ -1,37 +1,14 @@
 #include <algorithm>
-#include <cmath>
-#include <numeric>
 
 #include "norvane/geometry/composite/RyGeImpCompositeCurve3d.h"
 #include "norvane/geometry/intersection/CurveIntersection.h"
 #include "norvane/geometry/kernel/BoundBlock.h"
+#include "norvane/geometry/offset/OffsetSharedStretches.h"
 #include "norvane/geometry/offset/OffsetSwallowtail.h"
 
 using namespace Norvane::Ko::detail;
-using namespace IntersectionCode;
 
 namespace {
-
-/// `a` and `b` lie at the same end of a stretch that the outline runs along twice. Run along in opposite
-/// directions it is dropped; in the same direction, both ways stay or go together.
-void LinkOverlapMates(OffsetLoopNode& a, OffsetLoopNode& b, const OverlapRecord& overlap, const RyGeTol& tol)
-{
-    a.mate = &b;
-    b.mate = &a;
-    const bool same = overlap.sameDirection;
-    if (!a.point.isEqualTo(overlap.start, tol)) {
-        a.overlapBefore = true;
-        (same ? b.overlapBefore : b.overlapAfter) = true;
-        bool& keepB = same ? b.keepBefore : b.keepAfter;
-        a.keepBefore = keepB = same && a.keepBefore && keepB;
-    }
-    if (!a.point.isEqualTo(overlap.end, tol)) {
-        a.overlapAfter = true;
-        (same ? b.overlapAfter : b.overlapBefore) = true;
-        bool& keepB = same ? b.keepAfter : b.keepBefore;
-        a.keepAfter = keepB = same && a.keepAfter && keepB;
-    }
-}
 
 /// A part of the outline and the box around it.
 struct Piece {
@@ -74,8 +51,8 @@ public:
           outline_(outline),
           curve_(*outline.curve),
           interval_(curve_.getInterval()),
-          toTheLeft_(outline.distance > 0.0),
-          tol_(tol)
+          tol_(tol),
+          sharedStretches_(graph, outline.distance > 0.0, tol)
     {
         if (curve_.isKindOf(EntityKind::compositeCurve, false))
             composite_ = static_cast<const RyGeImpCompositeCurve3d*>(&curve_);
@@ -87,12 +64,12 @@ public:
         makePieces();
         meetPieces();
         meetCuspStretches();
-        linkNodesInOverlaps();
+        sharedStretches_.linkInnerNodes();
         if (outline_.removal) markEndsOfRemoval();
         for (int k = 0; k < keptCusps_; ++k)
             removeSwallowtail(cusps_[k]);
         if (composite_ != nullptr) removeLoopArcs();
-        return !overlaps_.empty();
+        return !sharedStretches_.isEmpty();
     }
 
 private:
@@ -182,7 +159,7 @@ private:
                         graph_.addMeeting(record, true);
                 }
                 for (int k = 0; k < meetings_.overlapCount(); ++k)
-                    addOverlap(meetings_.getOverlap(k));
+                    sharedStretches_.add(meetings_.getOverlap(k));
             }
         }
     }
@@ -203,39 +180,6 @@ private:
         const int k = pieces_[before].cuspsAtEnd;
         return k == CuspPair::none || cusps_[k].after != after ||
                cusps_[k].swallowtail.noteCrossing(onBefore, codeBefore, onAfter, codeAfter);
-    }
-
-    void addOverlap(const OverlapRecord& overlap)
-    {
-        const auto& [first, second] = std::tie(overlap.onThis, overlap.onOther);
-        const bool same = overlap.sameDirection;
-        const auto addEnd = [&](const RyGePoint3d& point, double onFirst, double onSecond) {
-            OffsetLoopNode& a = graph_.findOrAddNode(point, onFirst);
-            OffsetLoopNode& b = graph_.findOrAddNode(point, onSecond);
-            b.isSecondMate = true;
-            LinkOverlapMates(a, b, overlap, tol_);
-            a.joinRingOf(b);
-            return std::pair(&a, &b);
-        };
-        const auto [a, b] = addEnd(overlap.start, first.lower, same ? second.lower : second.upper);
-        const auto [c, d] = addEnd(overlap.end, first.upper, same ? second.upper : second.lower);
-
-        // The ways may part on the other side than they met.
-        const int atStart = a->junctionCodeFrom(*b), otherAtStart = b->junctionCodeFrom(*a);
-        const int atEnd = c->junctionCodeFrom(*d), otherAtEnd = d->junctionCodeFrom(*c);
-        c->levelChange += crossingOverStretch(atStart, atEnd);
-        d->levelChange += same ? crossingOverStretch(otherAtStart, otherAtEnd)
-                               : crossingOverStretch(otherAtEnd, otherAtStart);
-        overlaps_.push_back(overlap);
-    }
-
-    /// What a shared stretch adds to the level when the outline crosses itself by way of it.
-    int crossingOverStretch(int codeAtBegin, int codeAtEnd) const
-    {
-        const int sign = toTheLeft_ ? 1 : -1;
-        if (codeAtBegin == stretchBeginsPositive && codeAtEnd == stretchEndsPositive) return -sign;
-        if (codeAtBegin == stretchBeginsNegative && codeAtEnd == stretchEndsNegative) return sign;
-        return 0;
     }
 
     /// Where something crosses a stretch that runs backwards, nothing stays.
@@ -270,24 +214,6 @@ private:
                 if (meetAtSeam) PullApart(second, first);
                 meet(pair.stretch, first, cusps_[m].stretch, second, [](double) { return false; });
             }
-        }
-    }
-
-    /// Where a third way meets a shared stretch, its two nodes there are mates, too.
-    void linkNodesInOverlaps()
-    {
-        for (const OverlapRecord& overlap : overlaps_) {
-            const auto isWithin = [](const RyGeInterval& range, double t) {
-                return t >= range.lower - range.tolerance && t <= range.upper + range.tolerance;
-            };
-            graph_.forEachNodeWithin(overlap.onThis, [&](OffsetLoopNode& node) {
-                if (node.point.isEqualTo(overlap.start, tol_) || node.point.isEqualTo(overlap.end, tol_))
-                    return;
-                OffsetLoopNode* member = node.ring;
-                while (member != &node && !isWithin(overlap.onOther, member->param))
-                    member = member->ring;
-                if (member != &node) LinkOverlapMates(node, *member, overlap, tol_);
-            });
         }
     }
 
@@ -336,14 +262,13 @@ private:
     const RyGeImpCurve3d& curve_;
     const RyGeImpCompositeCurve3d* composite_ = nullptr;
     const RyGeInterval interval_;
-    const bool toTheLeft_;
     const RyGeTol tol_;
 
     std::vector<Piece> pieces_;
     std::vector<CuspPair> cusps_;
     int keptCusps_ = 0;  // those that lie before the removal
     IntersectionRecordList meetings_;
-    std::vector<OverlapRecord> overlaps_;
+    OffsetSharedStretches sharedStretches_;
 };
 
 }  // namespace

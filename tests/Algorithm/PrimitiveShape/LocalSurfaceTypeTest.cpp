@@ -55,6 +55,24 @@ TEST(QuadricShapeExtract, TellsHowTheSurfaceBends)
     }
 }
 
+TEST(QuadricShapeExtract, BendsInAnyUnit)
+{
+    // Millimetres.
+    Scene scene(10.0, 1.0);
+    scene.addCylinder({0, 0, 0}, {0, 0, 800}, 60);
+    scene.addSphere({1000, 0, 0}, 70);
+    scene.addRectangle({2000, 0, 0}, {500, 0, 0}, {0, 500, 0});
+    TestData data(scene.hostPoints());
+    const auto typeAt = [&](const Point3d& pick) {
+        PrimitiveSurfaceType type{};
+        QuadricShapeExtract(data.handle, pick, 6.0, {}, type, nullptr, nullptr);
+        return type;
+    };
+    EXPECT_EQ(typeAt({60, 0, 400}), PrimitiveSurfaceType::Cylindrical);
+    EXPECT_EQ(typeAt({1000, 0, 70}), PrimitiveSurfaceType::Dome);
+    EXPECT_EQ(typeAt({2250, 250, 0}), PrimitiveSurfaceType::Flat);
+}
+
 TEST(QuadricShapeExtract, FarSidesDontCount)
 {
     constexpr double spacing = 0.01;

@@ -147,6 +147,61 @@ TEST(Propagate, AnswersOnlyTheKindsThatAreThere)
     }
 }
 
+TEST(Propagate, SurfacesEndWhereTheyGoOverIntoOthers)
+{
+    // A tank with a dome and a hopper, and a pipe with an elbow.
+    constexpr int picksOfEach = 3;
+    constexpr double tank = 0.4, pipe = 0.05715, bend = 0.1524, slope = std::numbers::pi / 6.0;
+    Scene scene(0.011, 0.0015);
+    scene.addCylinder({0, 0, 0}, {0, 0, 0.4}, tank);
+    const int dome = scene.addSphere({0, 0, 0.4}, tank);
+    const int hopper = scene.addCone({0, 0, 0}, {0, 0, -0.3 / std::tan(slope)}, tank, 0.1);
+    const int straight = scene.addCylinder({2, 0, 0}, {0, 0, 0.5}, pipe);
+    const int elbow =
+        scene.addTorus({2 + bend, 0, 0.5}, {0, 1, 0}, {-bend, 0, 0}, pipe, std::numbers::pi / 2.0);
+    scene.addCylinder({2 + bend, 0, 0.5 + bend}, {0.5, 0, 0}, pipe);
+    ASSERT_LE(scene.size(), 100000u);
+    TestData data(scene.hostPoints());
+    std::mt19937 random(5);
+    const auto pickEach = [&](int label, const auto& check) {
+        for (int picks = 0; picks < picksOfEach;) {
+            const std::size_t point = random() % scene.size();
+            // The lower half of the ball is inside the tank, and people click well inside of a hopper.
+            const double z = scene.points()[point].z;
+            if (scene.labels()[point] != label || (label == dome && z < 0.45) ||
+                (label == hopper && z > -0.1))
+                continue;
+            SCOPED_TRACE(point);
+            ++picks;
+            check(data.handle.pointAt(point));
+        }
+    };
+    const auto isPlane = [&](const Point3d& p) {
+        Plane plane;
+        return PropagatePlane(data.handle, p, {}, {}, plane, nullptr) == ErrorCode::Success;
+    };
+
+    pickEach(dome, [&](const Point3d& p) {
+        Sphere found;
+        ASSERT_EQ(PropagateSphere(data.handle, p, {}, found, nullptr), ErrorCode::Success);
+        EXPECT_NEAR(found.radius, tank, 0.02 * tank);
+    });
+    pickEach(hopper, [&](const Point3d& p) {
+        Cone found;
+        ASSERT_EQ(PropagateCone(data.handle, p, {}, found, nullptr), ErrorCode::Success);
+        EXPECT_NEAR(found.halfAngle, slope, 0.02);
+        EXPECT_NEAR(found.bottomRadius, tank, 0.05 * tank);
+    });
+    pickEach(elbow, [&](const Point3d& p) {
+        Torus found;
+        ASSERT_EQ(PropagateTorus(data.handle, p, {}, found, nullptr), ErrorCode::Success);
+        EXPECT_NEAR(found.majorRadius, bend, 0.05 * bend);
+        EXPECT_NEAR(found.minorRadius, pipe, 0.05 * pipe);
+        EXPECT_FALSE(isPlane(p));
+    });
+    pickEach(straight, [&](const Point3d& p) { EXPECT_FALSE(isPlane(p)); });
+}
+
 TEST(Propagate, ATunnelIsNoBall)
 {
     TripodScan scan(0.003);

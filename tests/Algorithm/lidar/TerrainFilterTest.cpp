@@ -98,6 +98,17 @@ TEST(TerrainFilter, HillsidesBehindHouses)
     }
 }
 
+TEST(TerrainFilter, SlopesGoOnBeyondGapsInTheScan)
+{
+    std::vector<Point3d> points;
+    for (int x = 0; x < 120; ++x) {
+        for (int y = 0; y < 55; ++y) {
+            if (y <= 20 || y >= 35) points.push_back({1.0 * x, 1.0 * y, 0.2 * y});
+        }
+    }
+    EXPECT_GT(Terrain(points).size(), 0.95 * static_cast<double>(points.size()));
+}
+
 TEST(TerrainFilter, RoofsWithMorePointsThanTheGroundAreNoTerrain)
 {
     LandscapeScan scan;

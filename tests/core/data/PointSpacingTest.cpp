@@ -74,6 +74,16 @@ TEST(PointSpacing, IsTheDistanceOfAScannersLines)
     }
 }
 
+TEST(PointSpacing, IsNothingAmongPointsThatAreNoNumbers)
+{
+    std::vector<Point3d> points(100, {1, 2, 3});
+    points[7].x = std::numeric_limits<double>::quiet_NaN();
+    TestData data(points);
+    const PointSpacing spacing(*GetPCData(data.handle), SpacingBy::ten);
+    EXPECT_EQ(spacing.mean(), 0.0);
+    EXPECT_EQ(spacing.at({1, 2, 3}), 0.0);
+}
+
 TEST(PointSpacing, OfAPart)
 {
     const std::vector<RyGePoint3d> coinciding(100, {1, 2, 3}), two = {{0, 0, 0}, {1, 0, 0}};
