@@ -253,8 +253,9 @@ NORVANE_API ErrorCode ExtendPerpendicularPlane(PCDataHandle& handle,
                                                ExtendPerpendicularPlaneResult& result,
                                                IProgressCallback* callback);
 
-/// Finds the windows and doors in a wall that was picked that way. Answers what `ExtendPerpendicularPlane`
-/// does when that fails, and else what `ExtractFacade` does.
+/// Finds the windows and doors in a wall that was picked that way. Where a scanner on wheels took it, they
+/// come out up to two of its lines too wide: better call `ExtractFacade` with all points of the wall. Answers
+/// what `ExtendPerpendicularPlane` does when that fails, and else what `ExtractFacade` does.
 NORVANE_API ErrorCode ExtendPerpendicularPlaneWithFacade(PCDataHandle& handle,
                                                          const ExtendPerpendicularPlaneOption& option,
                                                          HoleInfoResult& result, IProgressCallback* callback);
