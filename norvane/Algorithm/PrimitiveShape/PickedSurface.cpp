@@ -67,7 +67,10 @@ double FitAnew(Primitive& surface, const SurfaceRegion& sample)
 class StartSearch {
 public:
     StartSearch(FreePoints& points, Primitive& surface, std::size_t fewest, float normalThreshold)
-        : points_(points), surface_(surface), fewest_(fewest), normalThreshold_(normalThreshold)
+        : points_(points),
+          surface_(surface),
+          fewest_(std::max(fewest, pointsPerNumber * ParameterCount(surface))),
+          normalThreshold_(normalThreshold)
     {
     }
 
@@ -92,7 +95,8 @@ public:
     }
 
 private:
-    static constexpr std::size_t fewestPoints = 20;
+    /// A surface fits fewer points than these too well to tell whether all lie on it.
+    static constexpr std::size_t fewestPoints = 20, pointsPerNumber = 7;
 
     /// Next to an edge, a sample around the pick itself would reach across.
     std::size_t middleOfBest(std::size_t pick)
@@ -174,8 +178,8 @@ private:
                 if (isFlat_) return;
                 FitRegion(surface, ExcerptOf(region, enough));
             }
-            const std::vector<std::size_t>& around = points_.neighboursOf(frontier[k]);
             const std::size_t from = frontier[k];
+            const std::vector<std::size_t>& around = points_.neighboursOf(from);
             const bool follows = follow(surface, points_.pointAt(from), around);
             bool isAtBorder = !follows;
             for (std::size_t n = 0; n < around.size() && follows; ++n) {

@@ -227,6 +227,7 @@ TEST(Propagate, TellsTheSurface)
 {
     TestData data(TouchingSurfaces(spacing).hostPoints());
     QuadricOption option;
+    option.minSupport = 5;
 
     Cylinder post;
     ASSERT_EQ(PropagateCylinder(data.handle, {-0.5, 0, 0.8}, option, post, nullptr), ErrorCode::Success);
