@@ -83,7 +83,9 @@ bool ElbowPrimitive::ShapeFit(const RyGePoint3d* points, std::size_t count, cons
     };
     const auto distances = [&](std::span<const double> x, std::span<double> residuals) {
         set(x);
-        if (!(0.0 < torus.minorRadius && torus.minorRadius < torus.majorRadius)) return false;
+        const bool isElbow =
+            0.0 < torus.minorRadius && torus.minorRadius < torus.majorRadius && before_ + after_ >= 0.0;
+        if (!isElbow) return false;
         for (std::size_t i = 0; i < count; ++i) {
             const RyGeVector3d v = points[i] - torus.centre;
             const double off = v.dotProduct(outwardsAt(points[i])) - torus.majorRadius;

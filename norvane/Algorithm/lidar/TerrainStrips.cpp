@@ -110,6 +110,7 @@ private:
     void follow(const Cells& cells, double height, double mostRise, std::vector<std::uint32_t>& terrain) const
     {
         constexpr double mostUnseenRise = 1.0;
+        if (std::ranges::empty(cells)) return;
         double highest = height, lastColumn = cells.front().column;
         for (const Cell& cell : cells) {
             const double emptyCells = std::max(0.0, std::abs(cell.column - lastColumn) - 1.0);
