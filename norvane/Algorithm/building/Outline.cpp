@@ -45,16 +45,28 @@ bool AreEnough(const std::vector<RyGePoint2d>& some, const std::vector<RyGePoint
     return static_cast<double>(some.size()) >= 0.05 * static_cast<double>(all.size());
 }
 
-/// The closest polygon around the points; empty when there is none.
-std::vector<RyGePoint2d> TracePolygon(const std::vector<RyGePoint2d>& points)
+/// Whether the polygon only runs along walls and back: it is no wider than `width` on average.
+bool IsBand(const std::vector<RyGePoint2d>& polygon, double width)
+{
+    double around = polygon.back().distanceTo(polygon.front());
+    for (std::size_t i = 1; i < polygon.size(); ++i)
+        around += polygon[i - 1].distanceTo(polygon[i]);
+    return AreaWithin(polygon) < 0.5 * around * width;
+}
+
+/// The closest polygon around the points; empty when there is none. With few neighbours, it turns back where
+/// a piece of wall is missing.
+std::vector<RyGePoint2d> TracePolygon(const std::vector<RyGePoint2d>& points, double cellSize)
 {
     constexpr std::size_t fewestPoints = 4;
     if (points.size() < fewestPoints) return {};
-    std::vector<RyGePoint2d> polygon;
+    std::vector<RyGePoint2d> polygon, band;
     for (const std::size_t neighbours : {5, 10, 15, 20, 25}) {
-        if (TraceBoundaryPolygon(points, neighbours, polygon) && AreEnough(polygon, points)) return polygon;
+        if (!TraceBoundaryPolygon(points, neighbours, polygon) || !AreEnough(polygon, points)) continue;
+        if (!IsBand(polygon, cellSize)) return polygon;
+        if (band.empty()) band = polygon;
     }
-    return {};
+    return band;
 }
 
 double DistanceFromEdge(const RyGePoint2d& p, const RyGePoint2d& start, const RyGePoint2d& end)
@@ -110,10 +122,10 @@ ErrorCode TraceBuildingOutline(const std::vector<RyGePoint2d>& points, double sp
     for (const double cellSizeInSpacings : {6.0, 8.0, 10.0, 12.0}) {
         outline.boundary.clear();
         Progress stage(progress, 0.25);
-        const ErrorCode code =
-            BuildingOutlineGridPoints(points, spacing, cellSizeInSpacings * spacing, outline.boundary, stage);
+        const double cellSize = cellSizeInSpacings * spacing;
+        const ErrorCode code = BuildingOutlineGridPoints(points, spacing, cellSize, outline.boundary, stage);
         if (code != ErrorCode::Success) return code;
-        outline.polygon = TracePolygon(outline.boundary);
+        outline.polygon = TracePolygon(outline.boundary, cellSize);
         if (outline.polygon.empty()) continue;
         std::vector<RyGePoint2d> near =
             PointsNearPolygon(outline.boundary, outline.polygon, largestDistance * spacing);

@@ -161,6 +161,28 @@ TEST(Outline, KeepsTheSmallSidesOfARoomWithWalls)
     EXPECT_LT(DistanceOfCorners(corners, found), 0.1);
 }
 
+/// Of a house scanned from the street, the roof is missing, and the wall behind a hedge.
+TEST(Outline, GoesOnWhereAPieceOfWallIsMissing)
+{
+    Scene scene(0.1, 0.01);
+    scene.addRectangle({0, 0, 0}, {5, 0, 0}, {0, 0, 3});
+    scene.addRectangle({8, 0, 0}, {4, 0, 0}, {0, 0, 3});
+    scene.addRectangle({0, 8, 0}, {12, 0, 0}, {0, 0, 3});
+    for (const double x : {0.0, 12.0})
+        scene.addRectangle({x, 0, 0}, {0, 8, 0}, {0, 0, 3});
+    // The panes of windows.
+    for (const double y : {0.15, 7.85}) {
+        for (const double x : {1.0, 3.0, 8.5, 10.0})
+            scene.addRectangle({x, y, 1}, {1.2, 0, 0}, {0, 0, 1.4});
+    }
+    TestData data(sites[0].place(scene));
+    OutlineResult result;
+    ASSERT_EQ(GenerateOutline(data.handle, {}, result, nullptr), ErrorCode::Success);
+    const std::vector<RyGePoint2d> corners = CornersOf(result, sites[0]);
+    EXPECT_LE(corners.size(), 5);
+    EXPECT_LT(DistanceOfCorners({{0, 0}, {12, 0}, {12, 8}, {0, 8}}, corners), 0.2);
+}
+
 TEST(Outline, OfAFurnishedHouse)
 {
     const House house(0.08, 2, 2);
