@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <map>
+#include <numbers>
 #include <optional>
 #include <tuple>
 
@@ -16,7 +16,7 @@ using CurveSequence = std::vector<PieceEnd>;
 /// The ends of all pieces in square cells. It keeps their first places, while joints move them.
 class EndGrid {
 public:
-    EndGrid(const CurveList& curves, double cellSize)
+    EndGrid(const CurveList& curves, double cellSize) : cellSize_(cellSize)
     {
         RyGePoint2d corner = curves.empty() ? RyGePoint2d() : curves[0]->StartPoint();
         for (PieceEnd end = 0; end < 2 * curves.size(); ++end) {
@@ -31,6 +31,11 @@ public:
             endsInCell_[cell].push_back(end);
         }
     }
+
+    /// Corners lie at most a cell's width from the ends that meet there. So far apart are the ends of a right
+    /// angle. Cells reach up to twice as far, depending on where their edges fall: a connector there would
+    /// close a doorway by chance.
+    double reach() const { return std::numbers::sqrt2 * cellSize_; }
 
     /// The ends of other pieces in the cell of `end` or beside it, row by row.
     std::vector<PieceEnd> endsNear(PieceEnd end) const
@@ -51,16 +56,18 @@ public:
 private:
     using Cell = std::pair<double, double>;  // row and column, whole numbers of any size
 
+    double cellSize_;
     std::vector<Cell> cellOfEnd_;
     std::map<Cell, std::vector<PieceEnd>> endsInCell_;
 };
 
-/// The end next to `exit` that is nearer to it than to the other end of its piece.
+/// The end next to `exit` that is nearer to it than to the other end of its piece; none beyond the grid's
+/// reach.
 std::optional<PieceEnd> NextEnd(const CurveList& curves, const EndGrid& grid, PieceEnd exit)
 {
     const RyGePoint2d from = PointOfEnd(curves, exit), other = PointOfEnd(curves, OtherEnd(exit));
     std::optional<PieceEnd> nearest;
-    double smallest = std::numeric_limits<double>::max();
+    double smallest = grid.reach();
     for (const PieceEnd end : grid.endsNear(exit)) {
         const RyGePoint2d& p = PointOfEnd(curves, end);
         const double distance = p.distanceTo(from);

@@ -60,6 +60,18 @@ TEST(ProfileRegularizer, RectangleGetsItsCorners)
     }
 }
 
+TEST(ProfileRegularizer, DoorwayStaysOpenWhereverItLies)
+{
+    // Two walls end 0.45 apart, more than twice as far as a corner may lie from either.
+    for (const double shift : {0.0, 0.05, 0.1, 0.15}) {
+        CurveList curves = List(Line({-2 - shift, 0}, {0, 0}), Line({0.35, 0.283}, {2, 0.283}));
+        std::vector<std::vector<PieceEnd>> sequences;
+        EXPECT_TRUE(RegularizeProfile(curves, 0.1, 5.0, usualSpacing, sequences));
+        ASSERT_EQ(curves.size(), 2u) << shift;
+        EXPECT_EQ(curves[0]->EndPoint(), (RyGePoint2d{0, 0})) << shift;
+    }
+}
+
 TEST(ProfileRegularizer, ClosingAChainKeepsItsFirstCorner)
 {
     // The lower side comes in two halves that are not quite parallel. The chain begins and closes with them.
