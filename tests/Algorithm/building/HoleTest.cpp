@@ -172,5 +172,17 @@ TEST(Hole, RectangleFollowsTheLongestSide)
     }
 }
 
+/// As scanner lines far apart may leave it.
+TEST(Hole, RectangleDoesNotFollowALineAcrossTheHole)
+{
+    std::vector<RyGePoint2d> rim = {{4, 0}, {0, 3}};
+    for (int i = 0; i <= 50; ++i)
+        rim.push_back({0.08 * i, 0.06 * i});
+    const auto rectangle = detail::FitHoleRectangle(rim, 0.1);
+    ASSERT_TRUE(rectangle);
+    EXPECT_NEAR(rectangle->width, 4.0, 1e-6);
+    EXPECT_NEAR(rectangle->height, 3.0, 1e-6);
+}
+
 }  // namespace
 }  // namespace Norvane::Ko
