@@ -67,6 +67,11 @@ void PlaneSearch::buildGrid()
     constexpr double linesPerCell = 2.0;
     const double way = wayToNextLine();
     inLines_ = way > 0.0;
+    if (inLines_) {
+        // Nor do they tell a normal, and two lines put fewer points into a cell than it holds elsewhere.
+        rules_.cosine.reset();
+        rules_.fewestSeedPoints = std::min(rules_.fewestSeedPoints, Rules().fewestSeedPoints);
+    }
     const double factor = linesPerCell * way / grid_.GetCellDimension();
     if (factor > 1.0) grid_.WidenCells(data_, factor);
 }
@@ -81,7 +86,7 @@ void PlaneSearch::removeMisses()
     if (std::ranges::count_if(cell->GetPtIndices(), isMiss) > 1) std::erase_if(cell->GetPtIndices(), isMiss);
 }
 
-/// How far apart the lines lie in which the scanner has set most points, where they are far apart; 0 for
+/// How far apart the lines lie in which the scanner has set the points, where they are far apart; 0 for
 /// other scans.
 double PlaneSearch::wayToNextLine()
 {
@@ -100,7 +105,8 @@ double PlaneSearch::wayToNextLine()
         const int onNextLine = indices[near[neighboursInLine]];
         ways.push_back((points_[static_cast<std::size_t>(onNextLine)] - points_[index]).length());
     }
-    return ways.empty() || 2 * ways.size() < hits ? 0.0 : QuantileOf(ways, 0.9);
+    // Near the scanner, points are too dense to tell. Of other scans, less than a tenth look like lines.
+    return ways.empty() || 4 * ways.size() < hits ? 0.0 : QuantileOf(ways, 0.9);
 }
 
 /// How far points lie from a flat surface because of noise, but at most as far as is allowed.

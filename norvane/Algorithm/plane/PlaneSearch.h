@@ -100,7 +100,7 @@ private:
     PointAccess points_;
     Rules rules_;
     PCXYZSpace grid_;
-    /// Whether the scanner has set most points in lines that lie far apart.
+    /// Whether the scanner has set the points in lines that lie far apart.
     bool inLines_ = false;
     /// How far points lie from a flat surface because of noise.
     double exactness_ = 0.0;
