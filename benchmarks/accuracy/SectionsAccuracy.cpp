@@ -12,11 +12,11 @@
 #include "norvane/api/Profiles.h"
 #include "norvane/api/Slices.h"
 #include "norvane/api/Splines.h"
-#include "norvane/core/data/PointSpacing.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/numeric/PlaneFrame.h"
 #include "norvane/core/operations/DataAccess.h"
+#include "norvane/core/operations/PointSpacing.h"
 #include "tests/support/CutPlaces.h"
 #include "tests/support/TestData.h"
 

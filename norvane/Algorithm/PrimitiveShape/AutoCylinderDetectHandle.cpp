@@ -12,13 +12,13 @@
 #include "norvane/Algorithm/PrimitiveShape/RadiusStep.h"
 #include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/PCDataDefault.h"
-#include "norvane/core/data/PointSpacing.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/grids/PCXYZSpace.h"
 #include "norvane/core/numeric/PlaneFrame.h"
 #include "norvane/core/numeric/Quantile.h"
 #include "norvane/core/numeric/RandomDraws.h"
+#include "norvane/core/operations/PointSpacing.h"
 
 namespace Norvane::Ko::detail {
 

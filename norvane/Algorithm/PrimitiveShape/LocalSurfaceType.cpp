@@ -7,9 +7,9 @@
 
 #include "norvane/api/Shapes.h"
 #include "norvane/core/data/PCDataDefault.h"
-#include "norvane/core/data/PointSpacing.h"
 #include "norvane/core/fitting/HeightFieldFit.h"
 #include "norvane/core/operations/DataAccess.h"
+#include "norvane/core/operations/PointSpacing.h"
 
 namespace Norvane::Ko {
 

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "norvane/core/data/PointAccess.h"
-#include "norvane/core/data/PointSpacing.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
+#include "norvane/core/operations/PointSpacing.h"
 
 namespace Norvane::Ko::detail {
 

@@ -12,10 +12,10 @@
 #include "norvane/Algorithm/plane/PolygonRim.h"
 #include "norvane/Algorithm/plane/StraightOutline.h"
 #include "norvane/Algorithm/profile/ProfileReconHandler.h"
-#include "norvane/core/data/PointSpacing.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/numeric/MeanWithoutStrays.h"
 #include "norvane/core/numeric/RandomDraws.h"
+#include "norvane/core/operations/PointSpacing.h"
 #include "norvane/core/progress/Progress.h"
 
 namespace Norvane::Ko {

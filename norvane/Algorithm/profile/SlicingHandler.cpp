@@ -10,7 +10,7 @@
 #include <unordered_map>
 
 #include "norvane/core/data/PointAccess.h"
-#include "norvane/core/data/PointSpacing.h"
+#include "norvane/core/operations/PointSpacing.h"
 #include "norvane/geometry/kernel/BBox.h"
 
 using Norvane::Ko::DummyProgress;

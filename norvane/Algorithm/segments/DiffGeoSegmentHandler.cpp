@@ -6,12 +6,12 @@
 #include <iterator>
 #include <utility>
 
-#include "norvane/core/data/PointSpacing.h"
 #include "norvane/core/data/ScannedSurface.h"
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/grids/CellLists.h"
 #include "norvane/core/operations/DataAccess.h"
 #include "norvane/core/operations/PointCloudSmoother.h"
+#include "norvane/core/operations/PointSpacing.h"
 
 using namespace Norvane::Ko;
 

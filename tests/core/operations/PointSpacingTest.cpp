@@ -1,4 +1,4 @@
-#include "norvane/core/data/PointSpacing.h"
+#include "norvane/core/operations/PointSpacing.h"
 
 #include <gtest/gtest.h>
 
