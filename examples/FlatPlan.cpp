@@ -39,7 +39,8 @@ int main(int argc, char** argv)
         option.minPlaneSizePercent = 1.0;
         PlaneResult walls;
         std::vector<PlaneEdge> edges;
-        DetectPlanes(data, option, walls, edges, nullptr);
+        if (DetectPlanes(data, option, walls, edges, nullptr) != ErrorCode::Success)
+            throw std::runtime_error("no walls");
         for (const Plane& wall : walls.planes) {
             PCDataHandle face;
             const ScopeDataHandle faceOwner(face);

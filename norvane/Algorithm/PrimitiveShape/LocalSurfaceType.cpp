@@ -8,6 +8,7 @@
 #include "norvane/api/Shapes.h"
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/fitting/HeightFieldFit.h"
+#include "norvane/core/numeric/Quantile.h"
 #include "norvane/core/operations/DataAccess.h"
 #include "norvane/core/operations/PointSpacing.h"
 
@@ -61,15 +62,9 @@ double UncertaintyOf(const HeightFieldRecord& field, const std::vector<MergedPoi
     // median doesn't mind the far side of a pipe.
     constexpr double deviationsInMedian = 0.6745;
     std::vector<double> off;
-    for (const MergedPoint& place : places) {
-        const auto [u, v] = field.frame.project(place.position);
-        const double height =
-            field.a * u * u + field.b * v * v + field.c * u * v + field.d * u + field.e * v + field.f;
-        off.push_back(std::abs(field.frame.height(place.position) - height));
-    }
-    const auto middle = off.begin() + static_cast<std::ptrdiff_t>(off.size() / 2);
-    std::ranges::nth_element(off, middle);
-    return std::sqrt(72.0 / static_cast<double>(off.size())) * *middle /
+    for (const MergedPoint& place : places)
+        off.push_back(std::abs(field.heightOver(place.position)));
+    return std::sqrt(72.0 / static_cast<double>(off.size())) * MedianOf(off) /
            (deviationsInMedian * radius * radius);
 }
 

@@ -263,12 +263,9 @@ std::optional<Bending> BendingOf(const SurfaceRegion& region)
     const RyGeVector3d across = isFirst ? field.dir1 : field.dir2;
     double fromPlane = 0.0, fromField = 0.0, squares = 0.0;
     for (const RyGePoint3d& p : excerpt.points) {
-        const auto [u, v] = field.frame.project(p);
-        const double height = field.frame.height(p);
-        const double bent =
-            field.a * u * u + field.b * v * v + field.c * u * v + field.d * u + field.e * v + field.f;
-        fromPlane += height * height;
-        fromField += (height - bent) * (height - bent);
+        const double fromTangent = field.frame.height(p), fromBent = field.heightOver(p);
+        fromPlane += fromTangent * fromTangent;
+        fromField += fromBent * fromBent;
         squares += std::pow((p - middle).dotProduct(across), 2);
     }
     // Points spread evenly over a width w have a standard deviation of w / sqrt(12), and a parabola through

@@ -34,11 +34,11 @@ double SumOfDistances(const std::vector<RyGePoint3d>& points, const PlaneInfo& p
 }
 
 /// Where points lie closer together than their noise, their normals tell little. A growing plane then leaves
-/// some behind, which look like planes of their own: these become part of it again.
+/// some behind, which look like planes of their own: these become part of it again. The largest planes come
+/// first, before and afterwards.
 void JoinRemnants(std::vector<PlaneInfo>& planes)
 {
     constexpr double sameFit = 2.0;  // noise makes for far less, another face for far more
-    std::stable_sort(planes.begin(), planes.end(), ComparePlaneInfoBySize);
     for (std::size_t i = 0; i < planes.size(); ++i) {
         PlaneInfo& whole = planes[i];
         const BBox box = BoxOfPoints(whole.points, whole.points.size());
@@ -52,6 +52,7 @@ void JoinRemnants(std::vector<PlaneInfo>& planes)
             planes.erase(planes.begin() + static_cast<std::ptrdiff_t>(j));
         }
     }
+    std::stable_sort(planes.begin(), planes.end(), ComparePlaneInfoBySize);
 }
 
 }  // namespace
@@ -72,7 +73,6 @@ ErrorCode AutoPlaneDetectHandle::DetectAll(PCDataBase& data, const AutoPlaneOpti
             .findAll(option.filterSmallPlanes ? worthwhile : 0.0, worthwhile, planes, progress);
     if (code != ErrorCode::Success) return code;
     if (useNormals) JoinRemnants(planes);
-    std::stable_sort(planes.begin(), planes.end(), ComparePlaneInfoBySize);
     return planes.empty() ? ErrorCode::Failed : ErrorCode::Success;
 }
 

@@ -19,6 +19,13 @@ struct HeightFieldRecord {
     RyGeVector3d dir1, dir2;
     /// The tangent plane; u, v and w are the coordinates in it.
     PlaneFrame frame;
+
+    /// How far `p` lies above the surface, along w.
+    double heightOver(const RyGePoint3d& p) const
+    {
+        const auto [u, v] = frame.project(p);
+        return frame.height(p) - (a * u * u + b * v * v + c * u * v + d * u + e * v + f);
+    }
 };
 
 /// Fits the surface to `n` points around `centre` over the plane across `normal`, a unit vector. Without one
