@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "norvane/core/fitting/LineFit2d.h"
 #include "norvane/core/numeric/Quantile.h"
@@ -38,7 +39,7 @@ struct LocalLine {
     bool isThin = true;
 };
 
-LocalLine LineThrough(const std::vector<RyGePoint2d>& nearest)
+LocalLine LineThrough(std::span<const RyGePoint2d> nearest)
 {
     constexpr double thin = 0.2;
     RyGePoint2d centroid;
@@ -61,9 +62,10 @@ double DeviationAround(const RyGePoint2d& p, const KNNProducer& index, const std
 {
     constexpr std::size_t fewest = 5, most = 80;
     constexpr double sameDirection = 0.966;  // cosine of 15 degrees
+    const std::vector<RyGePoint2d> nearest = NearestTo(p, most, index, points);
     std::vector<LocalLine> lines;
-    for (std::size_t count = fewest; count <= std::min(most, points.size()); count *= 2)
-        lines.push_back(LineThrough(NearestTo(p, count, index, points)));
+    for (std::size_t count = fewest; count <= nearest.size(); count *= 2)
+        lines.push_back(LineThrough(std::span(nearest).first(count)));
     while (lines.size() > 1 && !lines.back().isThin)
         lines.pop_back();
     if (lines.empty()) return 0.0;

@@ -127,7 +127,8 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
     const bool tellLinesApart = option.unify;
     // Thinning leaves no points in one place, so that smoothing drops none of a section.
     const std::vector<RyGePoint2d> measured = option.unify ? points : std::vector<RyGePoint2d>();
-    if (option.smooth) points = SmoothPoints2dMLS(points, tellLinesApart);
+    const NearestPoints nearest(points);
+    if (option.smooth) points = SmoothPoints2dMLS(points, nearest, tellLinesApart);
     smoothedPoints_ = frame.lift(points);
 
     const ProfileSegments segments =
@@ -142,7 +143,7 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
     if (option.unify) {
         // Ends move as far to a corner.
         const double widestGap = option.regularize ? 2.0 * joinDistance : 0.0;
-        pieces = GrowPieces(std::move(pieces), measured, closeness.spacing, option.minClusterSize,
+        pieces = GrowPieces(std::move(pieces), measured, nearest, closeness.spacing, option.minClusterSize,
                             joinDistance, widestGap);
     }
     for (auto& [cluster, curve] : pieces) {
