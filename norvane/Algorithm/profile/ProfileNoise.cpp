@@ -83,14 +83,15 @@ double DeviationAround(const RyGePoint2d& p, const KNNProducer& index, const std
 ProfileNoise::ProfileNoise(const std::vector<RyGePoint2d>& points) : places_(SomeOf(points)), index_(&places_)
 {
     constexpr std::size_t around = 15;
-    // No noise grows so far within one scan. Where only corners are, they look like it.
-    constexpr double most = 4.0;
+    // No noise grows so far within one scan. Corners look like it, and in sparse sections hardly a point is
+    // far from one: the quietest fifth tells what is noise.
+    constexpr double quietest = 0.2, most = 6.0;
     const KNNProducer index(&points);
     std::vector<double> found;
     for (const RyGePoint2d& p : places_)
         found.push_back(DeviationAround(p, index, points));
     if (found.empty()) return;
-    const double largest = most * MedianOf(found);
+    const double largest = most * QuantileOf(found, quietest);
     for (const RyGePoint2d& p : places_) {
         std::vector<Neighbour> nearest;
         index_.findNearest({p.x, p.y, 0.0}, around, nearest);
