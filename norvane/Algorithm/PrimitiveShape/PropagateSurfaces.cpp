@@ -109,6 +109,13 @@ bool IsOfItsKind(const Primitive& surface, const QuadricSurfacePropagate& propag
     return torus == nullptr || IsRing(*torus, region);
 }
 
+/// Whether noise alone, about a flat surface, looks like the cylinder.
+bool IsAsThinAsNoise(PCDataBase& data, const Primitive& surface)
+{
+    const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface);
+    return cylinder != nullptr && cylinder->shape.radius < ReachOfNoise(data);
+}
+
 /// Fits `surface` to what lies on one surface of its kind with the point of the scan nearest to `seed`.
 ErrorCode PropagateSurface(RequestFrame& frame, PCDataHandle& handle, const Point3d& seed,
                            const QuadricOption& option, Primitive& surface)
@@ -127,7 +134,7 @@ ErrorCode PropagateSurface(RequestFrame& frame, PCDataHandle& handle, const Poin
     std::unique_ptr<PrimitiveShape> shape;
     const ErrorCode code = propagation.Propagate(data, nearest, shape, growth);
     const bool isFound = code == ErrorCode::Success && HoldsPick(*data, seed, surface, tolerance) &&
-                         IsOfItsKind(surface, propagation);
+                         IsOfItsKind(surface, propagation) && !IsAsThinAsNoise(*data, surface);
     return isFound ? ErrorCode::Success : ErrorCode::Failed;
 }
 
