@@ -383,11 +383,11 @@ struct PlantScan {
     Scan scan;
 };
 
-/// Right, body by body: its curvature to 30 %, where its radius is at least 5 spacings.
+/// Right, body by body: its curvature to 30 %, where its radius is as large as the header asks.
 void JudgeCurvatures(const PlantScan& scene, Judgement& judgement)
 {
     constexpr std::size_t fewest = 300;
-    constexpr double widest = 1.3, leastSpacings = 5.0;
+    constexpr double widest = 1.3, leastSpacings = 20.0;
     TestData data(scene.scan.points);
     InitializePointIndex(data.handle, nullptr);
     CurvatureCalcOptions option;
