@@ -245,19 +245,17 @@ NORVANE_API ExtendPerpendicularPlaneOption defaultExtendPerpendicularPlaneOption
 
 using ExtendPerpendicularPlaneResult = Plane;
 
-/// Finds the plane around a point that was picked in a section, for instance a wall in a floor plan. Noise of
-/// more than a fifth of the point spacing costs it points; an `angleTolerance` from 30 degrees on brings them
-/// back. It has no points when the surface there has another normal, or is smaller than the option asks for.
-/// Failed when there is no point in the slab and for a point outside of the data, InvalidInput for data of
-/// fewer than 20 points or a normal without direction; `result` then stays as it was.
+/// Finds the plane around a point that was picked in a section, for instance a wall in a floor plan. It has no
+/// points when the surface there has another normal, or is smaller than the option asks for. Failed when
+/// there is no point in the slab and for a point outside of the data, InvalidInput for data of fewer than 20
+/// points or a normal without direction; `result` then stays as it was.
 NORVANE_API ErrorCode ExtendPerpendicularPlane(PCDataHandle& handle,
                                                const ExtendPerpendicularPlaneOption& option,
                                                ExtendPerpendicularPlaneResult& result,
                                                IProgressCallback* callback);
 
-/// Finds the windows and doors in a wall that was picked that way. Where a scanner on wheels took it, they
-/// come out up to two of its lines too wide: better call `ExtractFacade` with all points of the wall. Answers
-/// what `ExtendPerpendicularPlane` does when that fails, and else what `ExtractFacade` does.
+/// Finds the windows and doors in a wall that was picked that way. Answers what `ExtendPerpendicularPlane`
+/// does when that fails, and else what `ExtractFacade` does.
 NORVANE_API ErrorCode ExtendPerpendicularPlaneWithFacade(PCDataHandle& handle,
                                                          const ExtendPerpendicularPlaneOption& option,
                                                          HoleInfoResult& result, IProgressCallback* callback);
