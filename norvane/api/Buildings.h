@@ -31,7 +31,8 @@ struct FloorPlanOption {
     /// Which way is up in the data, of any length but zero.
     Vector3d upDirection = {0.0, 0.0, 1.0};
     /// What rises at one place of the plan is a wall when it covers more than this part of the height that
-    /// the highest wall covers. Walls from floor to ceiling count in any case.
+    /// the highest wall covers. What reaches up to the ceiling counts in any case. In furnished rooms, 0.8
+    /// leaves out cupboards.
     double columnRatio = 0.5;
     /// The fewest points of a wall line. The plan holds one point for each place, however high the wall.
     int lineMinVotes = 20;
@@ -61,7 +62,8 @@ struct FloorPlanResult {
     std::vector<Point3d> secondaryPoints, tertiaryPoints;
     /// Heights of the plan count from the lowest point.
     double toWorld[16] = {};
-    /// The walls, as lines of the plan. Parallel ones closer than 20 times the point spacing become one.
+    /// The walls, as lines of the plan. Parallel ones closer than 20 times the point spacing become one: of a
+    /// thin wall only one face is drawn, either of them.
     std::vector<CurveRecord2d> wallLines;
     /// The axis lines. New ones are appended.
     std::vector<Segment2dRecord> planSegments;
@@ -243,19 +245,17 @@ NORVANE_API ExtendPerpendicularPlaneOption defaultExtendPerpendicularPlaneOption
 
 using ExtendPerpendicularPlaneResult = Plane;
 
-/// Finds the plane around a point that was picked in a section, for instance a wall in a floor plan. Noise of
-/// more than a fifth of the point spacing costs it points; an `angleTolerance` from 30 degrees on brings them
-/// back. It has no points when the surface there has another normal, or is smaller than the option asks for.
-/// Failed when there is no point in the slab and for a point outside of the data, InvalidInput for data of
-/// fewer than 20 points or a normal without direction; `result` then stays as it was.
+/// Finds the plane around a point that was picked in a section, for instance a wall in a floor plan. It has no
+/// points when the surface there has another normal, or is smaller than the option asks for. Failed when
+/// there is no point in the slab and for a point outside of the data, InvalidInput for data of fewer than 20
+/// points or a normal without direction; `result` then stays as it was.
 NORVANE_API ErrorCode ExtendPerpendicularPlane(PCDataHandle& handle,
                                                const ExtendPerpendicularPlaneOption& option,
                                                ExtendPerpendicularPlaneResult& result,
                                                IProgressCallback* callback);
 
-/// Finds the windows and doors in a wall that was picked that way. Where a scanner on wheels took it, they
-/// come out up to two of its lines too wide: better call `ExtractFacade` with all points of the wall. Answers
-/// what `ExtendPerpendicularPlane` does when that fails, and else what `ExtractFacade` does.
+/// Finds the windows and doors in a wall that was picked that way. Answers what `ExtendPerpendicularPlane`
+/// does when that fails, and else what `ExtractFacade` does.
 NORVANE_API ErrorCode ExtendPerpendicularPlaneWithFacade(PCDataHandle& handle,
                                                          const ExtendPerpendicularPlaneOption& option,
                                                          HoleInfoResult& result, IProgressCallback* callback);
