@@ -574,10 +574,11 @@ void JudgeFacade(WallScene& scene, Judgement& judgement)
     JudgeOpenings(scene, code, result, judgement);
 }
 
-/// Right: the window to within 8 cm.
+/// Right: the window to within 8 cm, or to the next line of the scanner: they lie twice as far apart on walls
+/// across its way.
 void JudgeHole(RoomWall& scene, Judgement& judgement)
 {
-    const double tolerance = std::max(0.08, 1.2 * scene.scan.lineDistance);
+    const double tolerance = std::max(0.08, 2.0 * scene.scan.lineDistance);
     HoleInfoResult result;
     const ErrorCode code = ExtractHole(scene.data.handle, {}, result, nullptr);
     const auto corner = [&](double x, double y) {

@@ -181,9 +181,9 @@ struct HoleInfoResult {
 };
 
 struct ExtractFacadeOption {
-    /// The wall is searched in squares of this size, in multiples of the mean point spacing. Openings are
-    /// sure to be found when they are six of them wide and high; of those with less than four many are
-    /// missing.
+    /// The wall is searched in squares of this size, in multiples of the mean point spacing, and in somewhat
+    /// smaller ones. Openings are sure to be found when they are six of them wide and high; of those with
+    /// less than four many are missing.
     double cellFactor = 4.0;
     /// Has no effect.
     Vector3d normal = {};
@@ -243,8 +243,8 @@ NORVANE_API ExtendPerpendicularPlaneOption defaultExtendPerpendicularPlaneOption
 
 using ExtendPerpendicularPlaneResult = Plane;
 
-/// Finds the plane around a point that was picked in a section, for instance a wall in a floor plan. It has no
-/// points when the surface there has another normal, or is smaller than the option asks for. Failed when
+/// Finds the plane around a point that was picked in a section, for instance a wall in a floor plan. It has
+/// no points when the surface there has another normal, or is smaller than the option asks for. Failed when
 /// there is no point in the slab and for a point outside of the data, InvalidInput for data of fewer than 20
 /// points or a normal without direction; `result` then stays as it was.
 NORVANE_API ErrorCode ExtendPerpendicularPlane(PCDataHandle& handle,
