@@ -73,18 +73,19 @@ void AddLine(double line, double cellSize, std::vector<double>& lines)
         lines.insert(std::ranges::upper_bound(lines, line), line);
 }
 
-/// Adds those of other openings that touch none of the facade's, and the lines along them.
+/// Adds those of other openings that touch none of the facade's, and the lines along them. Gaps between
+/// sparse points are narrower than openings.
 void AddOpeningsApart(const std::vector<FacadeOpening>& others, Facade& facade)
 {
     const std::vector<FacadeOpening> known = facade.openings;
-    const double cellSize = facade.cells.cellSize();
+    const double cellSize = facade.cells.cellSize(), narrowest = 3.0 * cellSize;
     for (const FacadeOpening& opening : others) {
         const auto& [low, high] = opening;
         const bool isApart = std::ranges::none_of(known, [&](const FacadeOpening& other) {
             return other.low.x <= high.x && low.x <= other.high.x && other.low.y <= high.y &&
                    low.y <= other.high.y;
         });
-        if (!isApart) continue;
+        if (!isApart || high.x - low.x < narrowest || high.y - low.y < narrowest) continue;
         facade.openings.push_back(opening);
         for (const RyGePoint2d& corner : {low, high}) {
             AddLine(corner.x, cellSize, facade.lines.verticals);
