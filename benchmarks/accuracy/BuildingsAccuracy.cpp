@@ -434,6 +434,10 @@ struct Opening {
         return std::max({std::abs(from - other.from), std::abs(to - other.to), std::abs(low - other.low),
                          std::abs(high - other.high)});
     }
+    bool touches(const Opening& other) const
+    {
+        return from <= other.to && other.from <= to && low <= other.high && other.low <= high;
+    }
     std::vector<Segment> sides() const { return SidesOf({{from, low}, {to, low}, {to, high}, {from, high}}); }
 };
 
@@ -527,22 +531,19 @@ void DrawWall(const WallScene& scene, const std::vector<Opening>& found, Sketch&
         Draw(sketch, opening.sides(), "red");
 }
 
-/// Those openings above which the scanner saw the wall: the tops of houses may be too far away.
-std::vector<Opening> SeenOpenings(const WallScene& scene)
+/// Whether the scanner saw the wall above an opening: the tops of houses may be too far away.
+bool IsSeen(const WallScene& scene, const Opening& opening)
 {
     constexpr double lintel = 0.4;
-    std::vector<Opening> seen = scene.wall.openings;
-    std::erase_if(seen, [&](const Opening& opening) {
-        return std::ranges::none_of(scene.wallPoints, [&](const Point3d& p) {
-            const RyGePoint2d place = scene.wall.placeOf(scene.scan.toPlace(p));
-            return place.x > opening.from && place.x < opening.to && place.y > opening.high &&
-                   place.y < opening.high + lintel;
-        });
+    return std::ranges::any_of(scene.wallPoints, [&](const Point3d& p) {
+        const RyGePoint2d place = scene.wall.placeOf(scene.scan.toPlace(p));
+        return place.x > opening.from && place.x < opening.to && place.y > opening.high &&
+               place.y < opening.high + lintel;
     });
-    return seen;
 }
 
-/// Right: 90 % of the openings, to within 12 cm or a few points, and one other for ten of them.
+/// Right: 90 % of the openings, to within 12 cm or a few points, and one other for ten of them. Those that
+/// the scanner hardly saw don't count.
 void JudgeOpenings(WallScene& scene, ErrorCode code, const HoleInfoResult& result, Judgement& judgement)
 {
     const double spacing = scene.data.handle.getDensity(1000, 5) / scene.scan.scale;
@@ -554,13 +555,17 @@ void JudgeOpenings(WallScene& scene, ErrorCode code, const HoleInfoResult& resul
         const RyGePoint2d b = scene.wall.placeOf(ToPlace(scene.scan, result.toWorld, high.x, high.y));
         found.push_back({std::min(a.x, b.x), std::max(a.x, b.x), std::min(a.y, b.y), std::max(a.y, b.y)});
     }
-    const std::vector<Opening> openings = SeenOpenings(scene);
-    const auto right = static_cast<double>(std::ranges::count_if(openings, [&](const Opening& opening) {
-        return std::ranges::any_of(
+    double count = 0.0, right = 0.0;
+    for (const Opening& opening : scene.wall.openings) {
+        if (!IsSeen(scene, opening)) {
+            std::erase_if(found, [&](const Opening& other) { return opening.touches(other); });
+            continue;
+        }
+        ++count;
+        right += std::ranges::any_of(
             found, [&](const Opening& other) { return opening.distanceTo(other) < tolerance; });
-    }));
-    const auto count = static_cast<double>(openings.size()),
-               others = static_cast<double>(found.size()) - right;
+    }
+    const double others = static_cast<double>(found.size()) - right;
     judgement.right(code == ErrorCode::Success && right >= 0.9 * count && others <= 0.1 * count,
                     Say("code %d, %.0f of %.0f openings, %.0f others; %zu points", static_cast<int>(code),
                         right, count, others, scene.wallPoints.size()));
@@ -574,10 +579,11 @@ void JudgeFacade(WallScene& scene, Judgement& judgement)
     JudgeOpenings(scene, code, result, judgement);
 }
 
-/// Right: the window to within 8 cm.
+/// Right: the window to within 8 cm, or to the next line of the scanner: they lie twice as far apart on walls
+/// across its way.
 void JudgeHole(RoomWall& scene, Judgement& judgement)
 {
-    const double tolerance = std::max(0.08, 1.2 * scene.scan.lineDistance);
+    const double tolerance = std::max(0.08, 2.0 * scene.scan.lineDistance);
     HoleInfoResult result;
     const ErrorCode code = ExtractHole(scene.data.handle, {}, result, nullptr);
     const auto corner = [&](double x, double y) {

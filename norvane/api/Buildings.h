@@ -74,7 +74,9 @@ struct FloorPlanResult {
 
 /// Makes a floor plan of the scan of a building. Walls go on above doors that have a lintel, and so they do
 /// in the plan. To find doors, call `DetectPlanes`, and `ExtractFacade` with the points of each wall. Roofs
-/// steeper than some 37 degrees pass for walls, seen from inside an attic: cut them off.
+/// steeper than some 37 degrees pass for walls, seen from inside an attic: cut them off. In scans thinned to
+/// 5 cm or more, so may a tree or a house that was seen out of a window: first leave out what lies beyond the
+/// outer walls.
 ///
 /// Failed when there is no floor, and when the building is too low: less than some 40 times the point
 /// spacing, or, for large scans, a twentieth of its width. The scan of a wide hall is best cut into parts.
@@ -183,9 +185,9 @@ struct HoleInfoResult {
 };
 
 struct ExtractFacadeOption {
-    /// The wall is searched in squares of this size, in multiples of the mean point spacing. Openings are
-    /// sure to be found when they are six of them wide and high; of those with less than four many are
-    /// missing.
+    /// The wall is searched in squares of this size, in multiples of the mean point spacing, and in somewhat
+    /// smaller ones. Openings are sure to be found when they are six of them wide and high; of those with
+    /// less than four many are missing.
     double cellFactor = 4.0;
     /// Has no effect.
     Vector3d normal = {};
@@ -221,8 +223,9 @@ NORVANE_API ErrorCode ExtractHole(PCDataHandle& handle, const HoleInfoOption& op
 using MainPlaneExtractResult = Plane;
 
 /// Finds the largest plane that lies across `direction`, a unit vector, within some 10 degrees: the floor or
-/// the roof when that is the way up. Its boundary is the outline of its points as `GenerateOutline` finds it,
-/// looking along `direction`.
+/// the roof when that is the way up. Small steps in it don't matter, such as between scans that were put
+/// together. Its boundary is the outline of its points as `GenerateOutline` finds it, looking along
+/// `direction`.
 ///
 /// Reads the distance factor of the option, and the angle tolerance for the outline. Failed when there is no
 /// such plane; `result` then stays as it was. When there is a plane, but no outline of it, `result` holds the
@@ -245,8 +248,8 @@ NORVANE_API ExtendPerpendicularPlaneOption defaultExtendPerpendicularPlaneOption
 
 using ExtendPerpendicularPlaneResult = Plane;
 
-/// Finds the plane around a point that was picked in a section, for instance a wall in a floor plan. It has no
-/// points when the surface there has another normal, or is smaller than the option asks for. Failed when
+/// Finds the plane around a point that was picked in a section, for instance a wall in a floor plan. It has
+/// no points when the surface there has another normal, or is smaller than the option asks for. Failed when
 /// there is no point in the slab and for a point outside of the data, InvalidInput for data of fewer than 20
 /// points or a normal without direction; `result` then stays as it was.
 NORVANE_API ErrorCode ExtendPerpendicularPlane(PCDataHandle& handle,

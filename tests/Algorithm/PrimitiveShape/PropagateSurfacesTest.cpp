@@ -112,6 +112,32 @@ TEST(Propagate, WhereWallsMeetIsNoPipe)
     }
 }
 
+TEST(Propagate, APipeAlongWhichAScannersLinesRun)
+{
+    constexpr double radius = 0.055, line = 0.035, step = 0.008;
+    std::vector<Point3d> points;
+    std::mt19937 random(1);
+    std::normal_distribution<double> noise(0.0, 0.001);
+    for (double x = 0.0; x < 2.0; x += step) {
+        for (double turn = 0.1; turn < std::numbers::pi; turn += line / radius) {
+            const double r = radius + noise(random);
+            points.push_back({x, r * std::cos(turn), 1.0 + r * std::sin(turn)});
+        }
+    }
+    const std::size_t onPipe = points.size();
+    for (double x = 0.0; x < 2.0; x += step) {
+        for (double y = -1.5; y < 1.5; y += line)
+            points.push_back({x, y, noise(random)});
+    }
+    TestData data(points);
+    for (std::size_t pick = 3; pick < onPipe; pick += onPipe / 20) {
+        SCOPED_TRACE(pick);
+        Cylinder cylinder;
+        ASSERT_EQ(PropagateCylinder(data.handle, points[pick], {}, cylinder, nullptr), ErrorCode::Success);
+        EXPECT_NEAR(cylinder.radius, radius, 0.002);
+    }
+}
+
 TEST(Propagate, AnswersOnlyTheKindsThatAreThere)
 {
     constexpr int picksOfEach = 4;
