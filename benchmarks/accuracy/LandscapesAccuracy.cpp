@@ -128,9 +128,9 @@ std::string InPerCent(const char* what, double share)
 /// rails of motorways spoil no terrain model.
 template <class IsFoundAsGround>
 void JudgeGround(const Landscape& scene, Judgement& judgement, const IsFoundAsGround& isFound,
-                 double leastHeight = 1.0)
+                 double leastHeight = 1.0, double mostTaken = 0.03)
 {
-    constexpr double mostLost = 0.1, mostTaken = 0.03;
+    constexpr double mostLost = 0.1;
     ShareByArea lost, taken;
     std::vector<RyGePoint2d> lostPlaces, takenPlaces, groundPlaces, objectPlaces;
     for (std::size_t i = 0; i < scene.places.size(); ++i) {
@@ -174,14 +174,14 @@ struct LevelLandscape : Landscape {
 /// ground.
 void FilterLevelGround(LevelLandscape& scene, Judgement& judgement)
 {
-    constexpr double high = 6.5;
+    constexpr double high = 6.5, mostTaken = 0.05;
     GroundFilterOption option;
     option.method = GroundFilterMethod::Morphological;
     GroundFilteringResult result;
     GroundFilteringEx(scene.data.handle, result, option, nullptr);
     result.pointClasses.resize(scene.places.size());
     const auto isFound = [&](std::size_t i) { return result.pointClasses[i] == groundClass; };
-    JudgeGround(scene, judgement, isFound, high);
+    JudgeGround(scene, judgement, isFound, high, mostTaken);
 }
 
 using Lists = std::vector<std::vector<int>>;

@@ -171,7 +171,7 @@ struct LiDARDataSegmentResult {
 /// apart from stray ones, and objects. `InvalidInput` for an empty handle, data that can't be prepared, a
 /// `voxelSize` that isn't positive and indices of no point; `Failed` when there are no points to segment. The
 /// result then stays as it was, as it does after a cancel. On hillsides most of the ground ends up in
-/// objects: `LiDARDataSegmentEx` finds it.
+/// objects, and low flat roofs count as ground: filter the ground first, or take `LiDARDataSegmentEx`.
 NORVANE_API ErrorCode LiDARObjectSegmentEx(PCDataHandle& handle, const std::vector<int>& indices,
                                            const LiDARObjectSegmentOption& option,
                                            LiDARDataSegmentResult& result, IProgressCallback* callback);
