@@ -369,6 +369,8 @@ void FindRoad(Lane& scene, Judgement& judgement)
     constexpr double leastFound = 0.8, mostWrong = 0.1, margin = 8.0, near = 1.5, fewestPerSquareMetre = 4.0;
     const double perSquareMetre = 1.0 / scene.spacing() / scene.spacing();
     if (perSquareMetre < fewestPerSquareMetre) return;
+    // The header sends people with photos of crops to laser scans.
+    if (scene.kind == ScanKind::dronePhotos && !scene.land.hasHedges()) return;
     RoadNetworkFilterOption option;
     option.sigma = 0.4 * scene.land.roadWidth();
     RoadFeatureResult result;
