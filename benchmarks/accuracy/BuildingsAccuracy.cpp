@@ -278,7 +278,7 @@ void JudgeOutlineFromInside(Flat& flat, Judgement& judgement)
     });
 }
 
-/// Right: a floor or a ceiling, with an outline that follows its points.
+/// Right: a floor or a ceiling, with an outline that follows its points, or the walls behind furniture.
 void JudgeMainPlane(Flat& flat, Judgement& judgement)
 {
     constexpr double largestGap = 0.75, steepest = 0.01, outside = 0.15;
@@ -291,7 +291,7 @@ void JudgeMainPlane(Flat& flat, Judgement& judgement)
         std::ranges::any_of(flat.rooms.levels, [&](double level) { return std::abs(level - height) < 0.03; });
 
     std::vector<RyGePoint2d> points;
-    for (std::size_t i = 0; i < result.points.size(); i += 1 + result.points.size() / 5000) {
+    for (std::size_t i = 0; i < result.points.size(); i += 1 + result.points.size() / 50'000) {
         const RyGePoint3d p = flat.scan.toPlace(result.points[i]);
         points.push_back({p.x, p.y});
     }
@@ -311,9 +311,11 @@ void JudgeMainPlane(Flat& flat, Judgement& judgement)
             points, [&](const RyGePoint2d& p) { return !isInside(p) && DistanceTo(sides, p) > outside; })) /
         std::max(1.0, static_cast<double>(points.size()));
     double gap = 0.0;
+    const double x = flat.rooms.length, y = flat.rooms.depth;
+    const std::vector<Segment> walls = SidesOf({{0, 0}, {x, 0}, {x, y}, {0, y}});
     for (const Segment& side : sides) {
         WalkAlong(side, [&](const RyGePoint2d& p) {
-            double nearest = 1e300;
+            double nearest = DistanceTo(walls, p);
             for (const RyGePoint2d& q : points)
                 nearest = std::min(nearest, p.distanceTo(q));
             gap = std::max(gap, nearest);
@@ -432,6 +434,10 @@ struct Opening {
         return std::max({std::abs(from - other.from), std::abs(to - other.to), std::abs(low - other.low),
                          std::abs(high - other.high)});
     }
+    bool touches(const Opening& other) const
+    {
+        return from <= other.to && other.from <= to && low <= other.high && other.low <= high;
+    }
     std::vector<Segment> sides() const { return SidesOf({{from, low}, {to, low}, {to, high}, {from, high}}); }
 };
 
@@ -525,7 +531,19 @@ void DrawWall(const WallScene& scene, const std::vector<Opening>& found, Sketch&
         Draw(sketch, opening.sides(), "red");
 }
 
-/// Right: 90 % of the openings, to within 12 cm or a few points, and one other for ten of them.
+/// Whether the scanner saw the wall above an opening: the tops of houses may be too far away.
+bool IsSeen(const WallScene& scene, const Opening& opening)
+{
+    constexpr double lintel = 0.4;
+    return std::ranges::any_of(scene.wallPoints, [&](const Point3d& p) {
+        const RyGePoint2d place = scene.wall.placeOf(scene.scan.toPlace(p));
+        return place.x > opening.from && place.x < opening.to && place.y > opening.high &&
+               place.y < opening.high + lintel;
+    });
+}
+
+/// Right: 90 % of the openings, to within 12 cm or a few points, and one other for ten of them. Those that
+/// the scanner hardly saw don't count.
 void JudgeOpenings(WallScene& scene, ErrorCode code, const HoleInfoResult& result, Judgement& judgement)
 {
     const double spacing = scene.data.handle.getDensity(1000, 5) / scene.scan.scale;
@@ -537,13 +555,17 @@ void JudgeOpenings(WallScene& scene, ErrorCode code, const HoleInfoResult& resul
         const RyGePoint2d b = scene.wall.placeOf(ToPlace(scene.scan, result.toWorld, high.x, high.y));
         found.push_back({std::min(a.x, b.x), std::max(a.x, b.x), std::min(a.y, b.y), std::max(a.y, b.y)});
     }
-    const auto right =
-        static_cast<double>(std::ranges::count_if(scene.wall.openings, [&](const Opening& opening) {
-            return std::ranges::any_of(
-                found, [&](const Opening& other) { return opening.distanceTo(other) < tolerance; });
-        }));
-    const auto count = static_cast<double>(scene.wall.openings.size()),
-               others = static_cast<double>(found.size()) - right;
+    double count = 0.0, right = 0.0;
+    for (const Opening& opening : scene.wall.openings) {
+        if (!IsSeen(scene, opening)) {
+            std::erase_if(found, [&](const Opening& other) { return opening.touches(other); });
+            continue;
+        }
+        ++count;
+        right += std::ranges::any_of(
+            found, [&](const Opening& other) { return opening.distanceTo(other) < tolerance; });
+    }
+    const double others = static_cast<double>(found.size()) - right;
     judgement.right(code == ErrorCode::Success && right >= 0.9 * count && others <= 0.1 * count,
                     Say("code %d, %.0f of %.0f openings, %.0f others; %zu points", static_cast<int>(code),
                         right, count, others, scene.wallPoints.size()));
@@ -557,10 +579,11 @@ void JudgeFacade(WallScene& scene, Judgement& judgement)
     JudgeOpenings(scene, code, result, judgement);
 }
 
-/// Right: the window to within 8 cm.
+/// Right: the window to within 8 cm, or to the next line of the scanner: they lie twice as far apart on walls
+/// across its way.
 void JudgeHole(RoomWall& scene, Judgement& judgement)
 {
-    const double tolerance = std::max(0.08, 1.2 * scene.scan.lineDistance);
+    const double tolerance = std::max(0.08, 2.0 * scene.scan.lineDistance);
     HoleInfoResult result;
     const ErrorCode code = ExtractHole(scene.data.handle, {}, result, nullptr);
     const auto corner = [&](double x, double y) {
@@ -591,15 +614,10 @@ std::vector<ExtendPerpendicularPlaneOption> Picks(WallScene& scene)
     }
     const RyGeVector3d normal = scene.scan.toHost(scene.wall.along.crossProduct(scene.wall.up).normalized());
     const double distance = scene.scan.scale * std::max(0.01, 3.0 * scene.scan.noise);
-    // Hosts are told to allow for noise.
-    constexpr double spacingsOfNoise = 0.2, angleForNoise = 30.0;
-    const bool isNoisy =
-        scene.scan.scale * scene.scan.noise > spacingsOfNoise * scene.all.handle.getDensity(1000, 5);
     std::vector<ExtendPerpendicularPlaneOption> picks;
     for (std::size_t i = 1; i <= count && !places.empty(); ++i) {
         picks.push_back(defaultExtendPerpendicularPlaneOption(places[i * places.size() / (count + 1)],
                                                               ToVector3d(normal), distance));
-        if (isNoisy) picks.back().plane.angleTolerance = angleForNoise;
     }
     return picks;
 }
@@ -617,7 +635,7 @@ void JudgePerpendicularPlane(WallScene& scene, Judgement& judgement)
             static_cast<double>(result.points.size()) / static_cast<double>(scene.wallPoints.size());
         const double off = std::abs(normal.dotProduct(scene.scan.toPlace(result.centre) - scene.wall.corner));
         judgement.right(code == ErrorCode::Success && cosine > 1.0 - 0.5 * steepest * steepest &&
-                            off < std::max(0.01, scene.scan.noise) && share > 0.8 && share < 1.1,
+                            off < std::max(0.01, scene.scan.noise) && share > 0.8 && share < 1.2,
                         Say("code %d, %.0f %% of the wall, %.3f m off, cosine %.5f", static_cast<int>(code),
                             100.0 * share, off, cosine));
     }

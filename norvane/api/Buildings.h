@@ -31,7 +31,8 @@ struct FloorPlanOption {
     /// Which way is up in the data, of any length but zero.
     Vector3d upDirection = {0.0, 0.0, 1.0};
     /// What rises at one place of the plan is a wall when it covers more than this part of the height that
-    /// the highest wall covers. Walls from floor to ceiling count in any case.
+    /// the highest wall covers. What reaches up to the ceiling counts in any case. In furnished rooms, 0.8
+    /// leaves out cupboards.
     double columnRatio = 0.5;
     /// The fewest points of a wall line. The plan holds one point for each place, however high the wall.
     int lineMinVotes = 20;
@@ -61,7 +62,8 @@ struct FloorPlanResult {
     std::vector<Point3d> secondaryPoints, tertiaryPoints;
     /// Heights of the plan count from the lowest point.
     double toWorld[16] = {};
-    /// The walls, as lines of the plan. Parallel ones closer than 20 times the point spacing become one.
+    /// The walls, as lines of the plan. Parallel ones closer than 20 times the point spacing become one: of a
+    /// thin wall only one face is drawn, either of them.
     std::vector<CurveRecord2d> wallLines;
     /// The axis lines. New ones are appended.
     std::vector<Segment2dRecord> planSegments;
@@ -72,7 +74,9 @@ struct FloorPlanResult {
 
 /// Makes a floor plan of the scan of a building. Walls go on above doors that have a lintel, and so they do
 /// in the plan. To find doors, call `DetectPlanes`, and `ExtractFacade` with the points of each wall. Roofs
-/// steeper than some 37 degrees pass for walls, seen from inside an attic: cut them off.
+/// steeper than some 37 degrees pass for walls, seen from inside an attic: cut them off. In scans thinned to
+/// 5 cm or more, so may a tree or a house that was seen out of a window: first leave out what lies beyond the
+/// outer walls.
 ///
 /// Failed when there is no floor, and when the building is too low: less than some 40 times the point
 /// spacing, or, for large scans, a twentieth of its width. The scan of a wide hall is best cut into parts.
@@ -181,9 +185,9 @@ struct HoleInfoResult {
 };
 
 struct ExtractFacadeOption {
-    /// The wall is searched in squares of this size, in multiples of the mean point spacing. Openings are
-    /// sure to be found when they are six of them wide and high; of those with less than four many are
-    /// missing.
+    /// The wall is searched in squares of this size, in multiples of the mean point spacing, and in somewhat
+    /// smaller ones. Openings are sure to be found when they are six of them wide and high; of those with
+    /// less than four many are missing.
     double cellFactor = 4.0;
     /// Has no effect.
     Vector3d normal = {};
@@ -219,8 +223,9 @@ NORVANE_API ErrorCode ExtractHole(PCDataHandle& handle, const HoleInfoOption& op
 using MainPlaneExtractResult = Plane;
 
 /// Finds the largest plane that lies across `direction`, a unit vector, within some 10 degrees: the floor or
-/// the roof when that is the way up. Its boundary is the outline of its points as `GenerateOutline` finds it,
-/// looking along `direction`.
+/// the roof when that is the way up. Small steps in it don't matter, such as between scans that were put
+/// together. Its boundary is the outline of its points as `GenerateOutline` finds it, looking along
+/// `direction`.
 ///
 /// Reads the distance factor of the option, and the angle tolerance for the outline. Failed when there is no
 /// such plane; `result` then stays as it was. When there is a plane, but no outline of it, `result` holds the
@@ -243,19 +248,17 @@ NORVANE_API ExtendPerpendicularPlaneOption defaultExtendPerpendicularPlaneOption
 
 using ExtendPerpendicularPlaneResult = Plane;
 
-/// Finds the plane around a point that was picked in a section, for instance a wall in a floor plan. Noise of
-/// more than a fifth of the point spacing costs it points; an `angleTolerance` from 30 degrees on brings them
-/// back. It has no points when the surface there has another normal, or is smaller than the option asks for.
-/// Failed when there is no point in the slab and for a point outside of the data, InvalidInput for data of
-/// fewer than 20 points or a normal without direction; `result` then stays as it was.
+/// Finds the plane around a point that was picked in a section, for instance a wall in a floor plan. It has
+/// no points when the surface there has another normal, or is smaller than the option asks for. Failed when
+/// there is no point in the slab and for a point outside of the data, InvalidInput for data of fewer than 20
+/// points or a normal without direction; `result` then stays as it was.
 NORVANE_API ErrorCode ExtendPerpendicularPlane(PCDataHandle& handle,
                                                const ExtendPerpendicularPlaneOption& option,
                                                ExtendPerpendicularPlaneResult& result,
                                                IProgressCallback* callback);
 
-/// Finds the windows and doors in a wall that was picked that way. Where a scanner on wheels took it, they
-/// come out up to two of its lines too wide: better call `ExtractFacade` with all points of the wall. Answers
-/// what `ExtendPerpendicularPlane` does when that fails, and else what `ExtractFacade` does.
+/// Finds the windows and doors in a wall that was picked that way. Answers what `ExtendPerpendicularPlane`
+/// does when that fails, and else what `ExtractFacade` does.
 NORVANE_API ErrorCode ExtendPerpendicularPlaneWithFacade(PCDataHandle& handle,
                                                          const ExtendPerpendicularPlaneOption& option,
                                                          HoleInfoResult& result, IProgressCallback* callback);

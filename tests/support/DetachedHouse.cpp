@@ -58,7 +58,9 @@ void DetachedHouse::addFlatRoof(double width, double depth)
 
 void DetachedHouse::addGable(double width, double depth)
 {
-    const double height = storeys_ * storeyHeight_, slope = between(0.5, 0.9), eaves = between(0.3, 0.6);
+    const double height = storeys_ * storeyHeight_, slope = between(0.5, 0.9);
+    // They end above the windows.
+    const double eaves = std::min(between(0.3, 0.6), (storeyHeight_ - sill_ - windowHeight_ - 0.1) / slope);
     const double middle = 0.5 * depth, ridge = slope * middle, run = middle + eaves;
     const std::vector<RyGePoint2d> corners = {{0, 0}, {width, 0}, {width, depth}, {0, depth}};
     for (std::size_t i = 0; i < corners.size(); ++i)

@@ -124,6 +124,13 @@ bool IsOfItsKind(PCDataBase& data, const Primitive& surface, const QuadricSurfac
     return torus == nullptr || IsRing(*torus, region);
 }
 
+/// Whether noise alone, about a flat surface, looks like the cylinder.
+bool IsAsThinAsNoise(PCDataBase& data, const Primitive& surface)
+{
+    const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface);
+    return cylinder != nullptr && cylinder->shape.radius < ReachOfNoise(data);
+}
+
 /// Fits `surface` to what lies on one surface of its kind with the point of the scan nearest to `seed`.
 ErrorCode PropagateSurface(RequestFrame& frame, PCDataHandle& handle, const Point3d& seed,
                            const QuadricOption& option, Primitive& surface)
@@ -142,7 +149,7 @@ ErrorCode PropagateSurface(RequestFrame& frame, PCDataHandle& handle, const Poin
     std::unique_ptr<PrimitiveShape> shape;
     const ErrorCode code = propagation.Propagate(data, nearest, shape, growth);
     const bool isFound = code == ErrorCode::Success && HoldsPick(*data, seed, surface, tolerance) &&
-                         IsOfItsKind(*data, surface, propagation);
+                         IsOfItsKind(*data, surface, propagation) && !IsAsThinAsNoise(*data, surface);
     return isFound ? ErrorCode::Success : ErrorCode::Failed;
 }
 

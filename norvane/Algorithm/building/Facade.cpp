@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 
 #include "norvane/Algorithm/building/ClosedGaps.h"
@@ -45,6 +46,54 @@ struct Facade {
     std::vector<FacadeOpening> openings;
 };
 
+/// Searches the wall in square cells, where gaps up to `widestGap` between the points are no openings.
+ErrorCode SearchInCells(const std::vector<RyGePoint2d>& points, double cellSize, double widestGap,
+                        Facade& facade, Progress& progress)
+{
+    const ErrorCode code = facade.cells.build(points, cellSize, 0, progress);
+    if (code != ErrorCode::Success) return code;
+    PlanarCells closed;
+    const bool hasGaps = widestGap > 0.0;
+    if (hasGaps) closed.build(CloseGaps(points, cellSize, widestGap), cellSize, 0, DummyProgress::instance());
+    const PlanarCells& wall = hasGaps ? closed : facade.cells;
+    const std::vector<FacadeEdgePoint> edgePoints = FindFacadeEdgePoints(wall);
+    for (const FacadeEdgePoint& p : edgePoints) {
+        if (!facade.cells.isEmpty(p.column, p.row)) facade.rim.push_back(p.position);
+    }
+    facade.lines = FindFacadeLines(edgePoints, cellSize);
+    if (facade.lines.verticals.empty() || facade.lines.horizontals.empty()) return ErrorCode::Failed;
+    facade.openings = FindFacadeOpenings(wall, edgePoints, facade.lines);
+    return ErrorCode::Success;
+}
+
+/// Adds a line unless there is one within a cell.
+void AddLine(double line, double cellSize, std::vector<double>& lines)
+{
+    if (std::ranges::none_of(lines, [&](double other) { return std::abs(other - line) <= cellSize; }))
+        lines.insert(std::ranges::upper_bound(lines, line), line);
+}
+
+/// Adds those of other openings that touch none of the facade's, and the lines along them. Gaps between
+/// sparse points are narrower than openings.
+void AddOpeningsApart(const std::vector<FacadeOpening>& others, Facade& facade)
+{
+    const std::vector<FacadeOpening> known = facade.openings;
+    const double cellSize = facade.cells.cellSize(), narrowest = 3.0 * cellSize;
+    for (const FacadeOpening& opening : others) {
+        const auto& [low, high] = opening;
+        const bool isApart = std::ranges::none_of(known, [&](const FacadeOpening& other) {
+            return other.low.x <= high.x && low.x <= other.high.x && other.low.y <= high.y &&
+                   low.y <= other.high.y;
+        });
+        if (!isApart || high.x - low.x < narrowest || high.y - low.y < narrowest) continue;
+        facade.openings.push_back(opening);
+        for (const RyGePoint2d& corner : {low, high}) {
+            AddLine(corner.x, cellSize, facade.lines.verticals);
+            AddLine(corner.y, cellSize, facade.lines.horizontals);
+        }
+    }
+}
+
 ErrorCode ExtractFacadeWorker(const PlanarPatch& patch, const ExtractFacadeOption& option, Facade& facade,
                               Progress& progress)
 {
@@ -56,21 +105,15 @@ ErrorCode ExtractFacadeWorker(const PlanarPatch& patch, const ExtractFacadeOptio
 
     Progress stage(progress, 0.3);
     const double cellSize = option.cellFactor * patch.spacing;
-    const ErrorCode code = facade.cells.build(points, cellSize, 0, stage);
+    const ErrorCode code = SearchInCells(points, cellSize, patch.widestGap(), facade, stage);
     if (code != ErrorCode::Success) return code;
-    PlanarCells closed;
-    const bool hasGaps = patch.widestGap() > 0.0;
-    if (hasGaps)
-        closed.build(CloseGaps(points, cellSize, patch.widestGap()), cellSize, 0, DummyProgress::instance());
-    const PlanarCells& wall = hasGaps ? closed : facade.cells;
-    const std::vector<FacadeEdgePoint> edgePoints = FindFacadeEdgePoints(wall);
-    for (const FacadeEdgePoint& p : edgePoints) {
-        if (!facade.cells.isEmpty(p.column, p.row)) facade.rim.push_back(p.position);
-    }
-    facade.lines = FindFacadeLines(edgePoints, cellSize);
-    if (facade.lines.verticals.empty() || facade.lines.horizontals.empty()) return ErrorCode::Failed;
     progress.setProgress(0.9);
-    facade.openings = FindFacadeOpenings(wall, edgePoints, facade.lines);
+    // Small openings only show in smaller cells, in which some of the others would be lost.
+    constexpr double smaller = 0.7;
+    Facade inDetail;
+    if (SearchInCells(points, smaller * cellSize, patch.widestGap(), inDetail, DummyProgress::instance()) ==
+        ErrorCode::Success)
+        AddOpeningsApart(inDetail.openings, facade);
     return progress.isCancelled() ? ErrorCode::Cancelled : ErrorCode::Success;
 }
 

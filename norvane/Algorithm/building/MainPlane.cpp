@@ -3,7 +3,9 @@
 #include <iterator>
 
 #include "norvane/api/Buildings.h"
+#include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/operations/DataAccess.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -11,6 +13,20 @@ namespace Norvane::Ko {
 using namespace detail;
 
 namespace {
+
+/// Adds the points of planes that continue `plane` but for a step of at most `distance`. Scans taken from
+/// several places and put together have such steps: a ceiling then comes in as many planes.
+void JoinContinuations(const std::vector<Plane>& planes, double distance, Plane& plane)
+{
+    constexpr double nearlyParallel = 0.9994;  // 2 degrees
+    const RyGePoint3d centre = ToRyGePoint3d(plane.centre);
+    const RyGeVector3d normal = ToRyGeVector3d(plane.normal);
+    for (const Plane& other : planes) {
+        if (std::abs(ToRyGeVector3d(other.normal).dotProduct(normal)) > nearlyParallel &&
+            std::abs((ToRyGePoint3d(other.centre) - centre).dotProduct(normal)) <= distance)
+            plane.points.insert(plane.points.end(), other.points.begin(), other.points.end());
+    }
+}
 
 /// The largest plane across the direction. `Failed` when there is none.
 ErrorCode FindPlaneAcross(PCDataHandle& handle, const PlaneOption& option, const Vector3d& direction,
@@ -33,6 +49,9 @@ ErrorCode FindPlaneAcross(PCDataHandle& handle, const PlaneOption& option, const
     });
     if (main == found.planes.end()) return ErrorCode::Failed;
     plane = std::move(*main);
+    found.planes.erase(main);
+    JoinContinuations(found.planes, option.distanceFactor * MeanSpacing(*GetPCData(handle), SpacingBy::ten),
+                      plane);
     return ErrorCode::Success;
 }
 

@@ -17,34 +17,83 @@ namespace Norvane::Ko::detail {
 
 namespace {
 
-/// How many empty cells lie around the points, so that every cell that is looked at exists.
-constexpr int margin = 2;
+/// What is outside has room for a square that reaches so many cells from its middle to each side.
+constexpr int longestReach = 2;
+
+/// How many empty cells lie around the points, so that every cell that is looked at exists, and the square
+/// can go all around.
+constexpr int margin = longestReach + 2;
 
 /// Where a cell lies. Those on the boundary hold points.
 enum class Place : char { inside, outside, boundary };
 
-/// Cells with points are on the boundary when they touch an empty one outside, be it in a corner.
-std::vector<Place> FloodFillOutsideCells(const PlanarCells& cells)
+/// Seen from inside, a wall is a gap between two rooms, which doesn't lead outside: the square is wider.
+int ReachOfOutside(const PlanarCells& cells)
+{
+    constexpr double thickestWall = 0.06;  // as a share of the building's width
+    const RyGeVector2d sides = cells.high() - cells.low();
+    const double width = thickestWall * std::min(sides.x, sides.y) / cells.cellSize();
+    return static_cast<int>(std::clamp(0.5 * (width - 1.0), 0.0, 1.0 * longestReach));
+}
+
+/// All cells lie inside but the outermost ones, which hold the flood back.
+std::vector<Place> PlacesBeforeFlood(const PlanarCells& cells)
 {
     std::vector<Place> places(cells.cellCount(), Place::inside);
-    // The outermost cells hold the flood back.
     for (int column = 0; column < cells.columns(); ++column)
         places[cells.numberOf(column, 0)] = places[cells.numberOf(column, cells.rows() - 1)] = Place::outside;
     for (int row = 0; row < cells.rows(); ++row)
         places[cells.numberOf(0, row)] = places[cells.numberOf(cells.columns() - 1, row)] = Place::outside;
+    return places;
+}
 
-    const int up = cells.columns();
-    std::vector<int> open = {cells.numberOf(1, 1)};
-    places[open.front()] = Place::outside;
-    while (!open.empty()) {
-        const int cell = open.back();
-        open.pop_back();
-        for (const int step : {-up - 1, -up, -up + 1, -1, 1, up - 1, up, up + 1}) {
-            const int next = cell + step;
-            if (places[next] != Place::inside) continue;
-            places[next] = cells.isEmpty(next) ? Place::outside : Place::boundary;
-            if (cells.isEmpty(next)) open.push_back(next);
+/// The cells with a point at most `reach` cells away.
+std::vector<bool> CellsNearPoints(const PlanarCells& cells, int reach)
+{
+    std::vector<bool> isNear(cells.cellCount());
+    for (int cell = 0; cell < cells.cellCount(); ++cell) {
+        if (cells.isEmpty(cell)) continue;
+        for (int row = -reach; row <= reach; ++row) {
+            for (int column = -reach; column <= reach; ++column)
+                isNear[cell + row * cells.columns() + column] = true;
         }
+    }
+    return isNear;
+}
+
+/// Cells with points are on the boundary when they touch an empty one outside, be it in a corner.
+std::vector<Place> FloodFillOutsideCells(const PlanarCells& cells)
+{
+    std::vector<Place> places = PlacesBeforeFlood(cells);
+    const int up = cells.columns();
+    const auto forEachInsideAround = [&](int cell, const auto& visit) {
+        for (const int step : {-up - 1, -up, -up + 1, -1, 1, up - 1, up, up + 1}) {
+            if (places[cell + step] == Place::inside) visit(cell + step);
+        }
+    };
+    std::vector<int> outside = {cells.numberOf(1, 1)};
+    places[outside.front()] = Place::outside;
+    const auto add = [&](int cell) {
+        places[cell] = Place::outside;
+        outside.push_back(cell);
+    };
+
+    const int reach = ReachOfOutside(cells);
+    const std::vector<bool> isNear = CellsNearPoints(cells, reach);
+    for (std::size_t i = 0; i < outside.size(); ++i) {
+        forEachInsideAround(outside[i], [&](int cell) {
+            if (!isNear[cell]) add(cell);
+        });
+    }
+    // So far these are the middles of the square.
+    for (int step = 0; step < reach; ++step) {
+        for (std::size_t i = 0, count = outside.size(); i < count; ++i)
+            forEachInsideAround(outside[i], add);
+    }
+    for (const int cell : outside) {
+        forEachInsideAround(cell, [&](int next) {
+            if (!cells.isEmpty(next)) places[next] = Place::boundary;
+        });
     }
     return places;
 }
@@ -79,6 +128,7 @@ public:
 
     ErrorCode collect(const std::vector<Place>& places, const std::vector<int>& boundary, Progress& progress)
     {
+        constexpr int reach = 2;
         ProgressTicker ticker(progress, 2 * boundary.size());
         std::size_t done = 0;
         for (const int cell : boundary) {
@@ -89,8 +139,8 @@ public:
         std::vector<bool> isCollected(places.size());
         for (const int cell : boundary) {
             if (ticker.tick(done++)) return ErrorCode::Cancelled;
-            for (int row = -margin; row <= margin; ++row) {
-                for (int column = -margin; column <= margin; ++column) {
+            for (int row = -reach; row <= reach; ++row) {
+                for (int column = -reach; column <= reach; ++column) {
                     const int beside = cell + row * cells_.columns() + column;
                     if (places[beside] != Place::inside || isCollected[beside]) continue;
                     isCollected[beside] = true;

@@ -48,10 +48,18 @@ ErrorCode GrowPlane(PCDataHandle& handle, const ExtendPerpendicularPlaneOption& 
     if (data == nullptr) return frame.codeWithoutData();
     grown.spacing = MeanSpacing(*data, SpacingBy::ten);
 
-    Progress growing(frame.progress(), 0.3);
-    return AutoPlaneDetectHandle::ExtendOnePlane(*data, option.plane, ToRyGePoint3d(option.slice.point),
-                                                 ToRyGeVector3d(option.slice.normal).normalized(), true,
-                                                 grown.plane, growing);
+    const RyGePoint3d pick = ToRyGePoint3d(option.slice.point);
+    const auto extend = [&](const RyGePoint3d& p, const RyGeVector3d& normal, bool useNormals) {
+        grown.plane = {};
+        Progress growing(frame.progress(), 0.15);
+        return AutoPlaneDetectHandle::ExtendOnePlane(*data, option.plane, p, normal, useNormals, grown.plane,
+                                                     growing);
+    };
+    code = extend(pick, ToRyGeVector3d(option.slice.normal).normalized(), true);
+    if (code != ErrorCode::Success || grown.plane.points.empty()) return code;
+    // Beside an opening, normals are those of neither face. Once the plane is known, they aren't needed.
+    const auto [centre, normal] = std::pair(grown.plane.centre, grown.plane.normal);
+    return extend(pick - (pick - centre).dotProduct(normal) * normal, normal, false);
 }
 
 }  // namespace

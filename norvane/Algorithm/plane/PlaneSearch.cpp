@@ -22,6 +22,9 @@ constexpr int taken = 2, leftOver = 8, partlyTaken = 16;
 /// Ten times as many points as cells usually hold.
 constexpr std::size_t notCrowded = 300;
 
+/// A growing plane is fitted again after so many new points.
+constexpr std::size_t refitInterval = 50;
+
 int FlagFor(std::size_t takenCount, std::size_t count)
 {
     if (takenCount == 0) return leftOver;
@@ -361,7 +364,6 @@ bool PlaneSearch::fits(const Growth& plane, int i) const
 /// where the surface may go on bending away.
 void PlaneSearch::addPoints(PCIndexGrid& cell, const RyGePoint3d& beside, Growth& plane) const
 {
-    constexpr std::size_t refitInterval = 50;
     // What else leads away from the plane leaves less of its points as near as that.
     constexpr double surface = 0.25;
     const std::vector<int>& indices = cell.GetPtIndices();
@@ -383,9 +385,13 @@ void PlaneSearch::addPoints(PCIndexGrid& cell, const RyGePoint3d& beside, Growth
     if (accepted.empty()) return cell.SetFlag(leftOver);
     take(cell, accepted, plane);
     if (!goesOn && !isLayerBeside(cell, plane)) plane.middles.pop_back();
-    if (plane.pointsSinceFit <= refitInterval) return;
-    plane.sums.fit(plane.centre, plane.normal);
-    plane.pointsSinceFit = 0;
+}
+
+void PlaneSearch::Growth::refitAfter(std::size_t newPoints)
+{
+    if (pointsSinceFit <= newPoints) return;
+    sums.fit(centre, normal);
+    pointsSinceFit = 0;
 }
 
 /// Moves points from a cell to the plane.
@@ -430,11 +436,12 @@ ErrorCode PlaneSearch::grow(Growth& plane, Progress& progress)
         const RyGePoint3d middle = plane.middles[next];
         PCXYZSpace::Place place = {};
         if (grid_.GetGrid(middle, place.i, place.j, place.k) == nullptr) continue;
-        grid_.ForEachNeighbour(
-            place, [&](const PCXYZSpace::Place&, PCIndexGrid& cell) { addPoints(cell, middle, plane); });
+        grid_.ForEachNeighbour(place, [&](const PCXYZSpace::Place&, PCIndexGrid& cell) {
+            addPoints(cell, middle, plane);
+            plane.refitAfter(refitInterval);
+        });
     }
-    if (plane.pointsSinceFit > 0) plane.sums.fit(plane.centre, plane.normal);
-    plane.pointsSinceFit = 0;
+    plane.refitAfter(0);
     return ErrorCode::Success;
 }
 
@@ -452,6 +459,7 @@ ErrorCode PlaneSearch::findAt(const RyGePoint3d& p, PlaneInfo& plane)
     PCXYZSpace::Place place = {};
     PCIndexGrid* cell = grid_.GetGrid(*nearest, place.i, place.j, place.k);
     addPoints(*cell, *nearest, growth);
+    growth.refitAfter(refitInterval);
     grow(growth, DummyProgress::instance());
     if (!(std::abs(growth.offsetOf(*nearest)) <= rules_.distance)) return ErrorCode::Failed;
     plane = toPlaneInfo(growth);
@@ -492,6 +500,9 @@ ErrorCode PlaneSearch::extend(const RyGePoint3d& p, PlaneInfo& plane, Progress& 
     Growth growth = {.centre = p, .normal = plane.normal, .middles = {p}};
     for (const RyGePoint3d& known : plane.points)
         growth.sums.add(known);
+    // Those of a single cell may lie in one line of the scanner, which tells no plane.
+    grid_.ForEachNeighbour(start,
+                           [&](const PCXYZSpace::Place&, PCIndexGrid& cell) { addPoints(cell, p, growth); });
     const ErrorCode code = grow(growth, progress);
     const std::vector<RyGePoint3d> points = pointsAt(growth.indices);
     plane.points.insert(plane.points.end(), points.begin(), points.end());

@@ -66,6 +66,8 @@ private:
         std::vector<Source> sources = {};
 
         double offsetOf(const RyGePoint3d& p) const { return (p - centre).dotProduct(normal); }
+        /// Fits the plane to all its points again when there are more than so many new ones.
+        void refitAfter(std::size_t newPoints);
     };
     void buildGrid();
     void removeMisses();

@@ -70,9 +70,12 @@ TEST(Propagate, HardlyAnythingOnASlopedCeilingIsAPipe)
 {
     // Right above the scanner, noisy points stand in rings of any slope.
     constexpr int mostPicks = 20;
-    for (const double slope : {0.2, 0.6}) {
+    struct Case {
+        double slope, noise;
+    };
+    for (const auto& [slope, noise] : {Case{0.2, 0.005}, {0.6, 0.005}, {0.2, 0.006}}) {
         SCOPED_TRACE(slope);
-        TripodScan scan(0.005);
+        TripodScan scan(noise);
         const RyGeVector3d up = {2.0 * std::cos(slope), 0, 2.0 * std::sin(slope)};
         scan.addRectangle(RyGePoint3d{0, -1, 1.6} - 0.5 * up, up, {0, 2, 0});
         scan.takeFrom({0.1, 0, 0}, 0.009);

@@ -22,6 +22,8 @@ using Openings = std::vector<Opening>;
 
 const Openings sixWindows = {{1, 1, 2.5, 2.6},   {4, 1, 5.5, 2.6},   {7, 1, 8.5, 2.6},
                              {1, 3.6, 2.5, 5.2}, {4, 3.6, 5.5, 5.2}, {7, 3.6, 8.5, 5.2}};
+/// Less than five cells wide and high.
+const Openings smallWindows = {{2, 2, 2.6, 2.6}, {4, 2, 4.6, 2.6}, {7, 2, 7.6, 2.6}};
 const Openings windowsAndDoor = {{1, 1, 2.5, 2.6}, {4, 0, 5.1, 2.2}, {6.5, 1, 8.5, 2.6}, {1, 3.6, 2.5, 5.2}};
 
 /// A wall of 10 x 6 somewhere in the world.
@@ -98,6 +100,7 @@ TEST(Facade, OpeningsAreFoundWhereverTheWallStands)
         {"windows in larger cells", {}, sixWindows, 5.0},
         {"windows in map coordinates", {onMap}, sixWindows},
         {"windows on the other side", {{3, 4, 5}, std::numbers::pi}, sixWindows},
+        {"small windows", {}, smallWindows},
         {"windows and a door", {}, windowsAndDoor},
         {"windows and a door, turned in map coordinates", {onMap, 2.5}, windowsAndDoor},
     };

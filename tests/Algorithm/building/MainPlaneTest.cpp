@@ -77,6 +77,20 @@ TEST(MainPlane, OfARoomScannedFromATripod)
     EXPECT_LT(DistanceOfCorners({{0, 0}, {9, 0}, {9, 5}, {0, 5}}, corners), 0.3);
 }
 
+/// Scans from two rooms were put together with a small step between them.
+TEST(MainPlane, GoesOnBeyondASmallStep)
+{
+    Scene ceilings(0.05, 0.001);
+    ceilings.addRectangle({0, 0, 2.5}, {6, 0, 0}, {0, 5, 0});
+    ceilings.addRectangle({6.15, 0, 2.53}, {4, 0, 0}, {0, 5, 0});
+    TestData data(ceilings.hostPoints());
+    MainPlaneExtractResult whole;
+    ASSERT_EQ(ExtractMainPlane(data.handle, defaultPlaneOption(), {0, 0, 1}, whole, nullptr),
+              ErrorCode::Success);
+    EXPECT_GT(whole.points.size(), 0.99 * static_cast<double>(ceilings.points().size()));
+    EXPECT_EQ(whole.curves.size(), 4);
+}
+
 TEST(MainPlane, LeavesTheResultAloneWithoutOne)
 {
     Scene wall(0.1, 0.01);

@@ -141,6 +141,26 @@ TEST(Outline, FollowsCeilingsWhereRaysMeetThemFarApart)
     }
 }
 
+/// Where the wall between them meets the outer one, nothing closes the gap.
+TEST(Outline, DoesNotTurnIntoTheWallBetweenTwoRooms)
+{
+    constexpr double wall = 0.2;
+    Scene rooms(0.015, 0.002);
+    for (const double x : {0.0, 3.0 + wall}) {
+        for (const double y : {0.0, 5.0})
+            rooms.addRectangle({x, y, 0}, {3, 0, 0}, {0, 0, 0.3});
+        for (const double end : {x, x + 3.0})
+            rooms.addRectangle({end, 0, 0}, {0, 5, 0}, {0, 0, 0.3});
+    }
+    TestData data(sites[0].place(rooms));
+    OutlineResult result;
+    ASSERT_EQ(GenerateOutline(data.handle, {}, result, nullptr), ErrorCode::Success);
+    const std::vector<RyGePoint2d> corners = {{0, 0}, {6 + wall, 0}, {6 + wall, 5}, {0, 5}},
+                                   found = CornersOf(result, sites[0]);
+    EXPECT_EQ(found.size(), corners.size());
+    EXPECT_LT(DistanceOfCorners(corners, found), 0.1);
+}
+
 /// Its walls tell where it ends, also where points on the floor lie far apart.
 TEST(Outline, KeepsTheSmallSidesOfARoomWithWalls)
 {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <random>
 
 #include "norvane/api/Buildings.h"
 #include "tests/support/ProgressRecorder.h"
@@ -52,6 +53,41 @@ TEST(PerpendicularPlane, IsTheWallAroundThePickedPoint)
         option.plane.boundaryMode = chainOfSides;
         ASSERT_EQ(ExtendPerpendicularPlane(data.handle, option, wall, nullptr), ErrorCode::Success);
         EXPECT_EQ(wall.curves.size(), 4);
+    }
+}
+
+/// A wall of 4 x 2 with a window, the sides of which are 0.14 deep, in upright lines 0.1 apart.
+TEST(PerpendicularPlane, OfAScanInLinesReachesTheWindow)
+{
+    constexpr double left = 1.35, right = 2.65, sill = 0.8, lintel = 1.7, depth = 0.14;
+    for (const double step : {0.003, 0.035}) {
+        std::mt19937 random(1);
+        std::normal_distribution<double> noise(0.0, 0.002);
+        std::vector<Point3d> points;
+        const auto add = [&](double x, double y, double z) {
+            points.push_back({x + noise(random), y + noise(random), z + noise(random)});
+        };
+        for (double z = 0.0; z < 2.0; z += step) {
+            for (double x = 0.0; x < 4.0; x += 0.1) {
+                if (x < left || x > right || z < sill || z > lintel) add(x, 0.0, z);
+            }
+        }
+        const double wallSize = static_cast<double>(points.size());
+        for (double z = sill; z < lintel; z += step) {
+            for (double y = 0.02; y < depth; y += 0.03) {
+                add(left, y, z);
+                add(right, y, z);
+            }
+        }
+        TestData data(points);
+        for (double x = 0.0; x < 4.0; x += 0.3) {
+            SCOPED_TRACE(testing::Message() << step << ", " << x);
+            const auto pick = defaultExtendPerpendicularPlaneOption({x, 0, 0.4}, {0, 1, 0}, 0.01);
+            ExtendPerpendicularPlaneResult wall;
+            ASSERT_EQ(ExtendPerpendicularPlane(data.handle, pick, wall, nullptr), ErrorCode::Success);
+            EXPECT_GT(std::abs(wall.normal.y), 0.99999);
+            EXPECT_NEAR(static_cast<double>(wall.points.size()) / wallSize, 1.0, 0.01);
+        }
     }
 }
 
