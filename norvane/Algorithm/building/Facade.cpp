@@ -52,10 +52,8 @@ ErrorCode SearchInCells(const std::vector<RyGePoint2d>& points, double cellSize,
 {
     const ErrorCode code = facade.cells.build(points, cellSize, 0, progress);
     if (code != ErrorCode::Success) return code;
-    PlanarCells closed;
-    const bool hasGaps = widestGap > 0.0;
-    if (hasGaps) closed.build(CloseGaps(points, cellSize, widestGap), cellSize, 0, DummyProgress::instance());
-    const PlanarCells& wall = hasGaps ? closed : facade.cells;
+    PlanarCells wall;
+    wall.build(CloseGaps(points, cellSize, widestGap), cellSize, 0, DummyProgress::instance());
     const std::vector<FacadeEdgePoint> edgePoints = FindFacadeEdgePoints(wall);
     for (const FacadeEdgePoint& p : edgePoints) {
         if (!facade.cells.isEmpty(p.column, p.row)) facade.rim.push_back(p.position);
@@ -105,7 +103,9 @@ ErrorCode ExtractFacadeWorker(const PlanarPatch& patch, const ExtractFacadeOptio
 
     Progress stage(progress, 0.3);
     const double cellSize = option.cellFactor * patch.spacing;
-    const ErrorCode code = SearchInCells(points, cellSize, patch.widestGap(), facade, stage);
+    // A single empty cell makes no opening of a narrow piece of wall.
+    const double widestGap = std::max(patch.widestGap(), 2.0 * cellSize);
+    const ErrorCode code = SearchInCells(points, cellSize, widestGap, facade, stage);
     if (code != ErrorCode::Success) return code;
     progress.setProgress(0.9);
     // Small openings only show in smaller cells, in which some of the others would be lost.
