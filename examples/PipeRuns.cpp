@@ -1,5 +1,5 @@
-// norvane_pipe_runs SCAN.xyz: lists the runs of pipe in a plant, each with its straight pieces and elbows.
-// The scan is in metres.
+// norvane_pipe_runs SCAN.xyz: lists the runs of steel pipe in a plant, each with its straight pieces and
+// elbows. The scan is in metres.
 
 #include <algorithm>
 #include <cmath>
@@ -10,53 +10,52 @@
 
 using namespace Norvane::Ko;
 
-/// How far a point lies from the axis of a straight piece.
-double DistanceFrom(const PipeElement& piece, const Point3d& p)
+/// Nominal size in inches and outer diameter in millimetres, as in norvane/api/Pipes.h.
+struct Size {
+    double nominal, outer;
+};
+constexpr Size sizes[] = {{0.5, 21.3}, {0.75, 26.7}, {1, 33.4},  {1.25, 42.2}, {1.5, 48.3},
+                          {2, 60.3},   {2.5, 73.0},  {3, 88.9},  {3.5, 101.6}, {4, 114.3},
+                          {5, 141.3},  {6, 168.3},   {8, 219.1}, {10, 273.1},  {12, 323.9}};
+
+const Size& NearestSize(double Size::*diameter, double value)
 {
-    const Point3d &from = piece.point, to = {piece.vector.x, piece.vector.y, piece.vector.z};
-    const Vector3d along = {to.x - from.x, to.y - from.y, to.z - from.z};
-    const Vector3d offset = {p.x - from.x, p.y - from.y, p.z - from.z};
-    const double product = offset.x * along.x + offset.y * along.y + offset.z * along.z;
-    const double t =
-        std::clamp(product / (along.x * along.x + along.y * along.y + along.z * along.z), 0.0, 1.0);
-    return std::hypot(offset.x - t * along.x, offset.y - t * along.y, offset.z - t * along.z);
+    return *std::ranges::min_element(sizes, {}, [=](const Size& s) { return std::abs(s.*diameter - value); });
+}
+
+double Distance(const Point3d& a, const Vector3d& b)
+{
+    return std::hypot(a.x - b.x, a.y - b.y, a.z - b.z);
 }
 
 int main(int argc, char** argv)
-{
-    try {
-        if (argc != 2) throw std::runtime_error("which scan?");
-        const std::vector<Point3d> points = ReadPointFile(argv[1]);
-        PCDataHandle data;
-        const ScopeDataHandle owner(data);
-        PCDataFactory::getFactory().initializePCData(data, points, false, nullptr);
+try {
+    const std::vector<Point3d> points = ReadPointFile(argc > 1 ? argv[1] : "scan.xyz");
+    PCDataHandle data;
+    const ScopeDataHandle owner(data);
+    PCDataFactory::getFactory().initializePCData(data, points, false, nullptr);
 
-        Pipe pieces;
-        if (DetectPipe(data, {}, pieces, nullptr) != ErrorCode::Success) throw std::runtime_error("no pipes");
-        std::vector<PipeElement> known;
-        for (const PipeElement& piece : pieces.elements) {
-            const Point3d &a = piece.point, b = {piece.vector.x, piece.vector.y, piece.vector.z};
-            const Point3d middle = {(a.x + b.x) / 2, (a.y + b.y) / 2, (a.z + b.z) / 2};
-            const auto isHere = [&](const PipeElement& other) {
-                return DistanceFrom(other, middle) < other.radius;
-            };
-            if (std::ranges::any_of(known, isHere)) continue;  // its run has come before
+    Pipe pieces, runs;
+    if (DetectPipe(data, {}, pieces, nullptr) != ErrorCode::Success) throw std::runtime_error("no pipes");
+    // Tanks and specks are no pipes, but would be joined to some.
+    std::erase_if(pieces.elements, [](const PipeElement& e) { return e.radius < 0.01 || e.radius > 0.17; });
+    for (PipeElement& piece : pieces.elements)
+        piece.radius = NearestSize(&Size::outer, 2000 * piece.radius).nominal * 0.0254 / 2;
+    if (CorrectPipe(pieces, true, runs, nullptr) != ErrorCode::Success) throw std::runtime_error("no pipes");
 
-            Pipe measured, run;
-            if (ExtractPipe(data, middle, {}, measured, nullptr) != ErrorCode::Success ||
-                CorrectPipe(measured, false, run, nullptr) != ErrorCode::Success)
-                continue;
-            std::cout << "run:";
-            for (const PipeElement& element : run.elements) {
-                const bool isStraight = element.kind == PipeElement::straight;
-                if (isStraight) known.push_back(element);
-                std::cout << (isStraight ? " pipe " : " elbow ") << std::round(2000 * element.radius)
-                          << " mm";
-            }
-            std::cout << '\n';
-        }
-    } catch (const std::exception& error) {
-        std::cerr << "norvane_pipe_runs: " << error.what() << '\n';
-        return 1;
+    const PipeElement* last = nullptr;
+    for (const PipeElement& element : runs.elements) {
+        const bool isElbow = element.kind == PipeElement::elbow;
+        const bool goesOn = last && (isElbow || last->kind == PipeElement::elbow ||
+                                     Distance(element.point, last->vector) < 0.001);
+        const double length = isElbow ? std::abs(element.endAngle - element.startAngle) * element.bendRadius
+                                      : Distance(element.point, element.vector);
+        std::cout << (goesOn ? "" : "run\n") << (isElbow ? "  elbow " : "  pipe ")
+                  << NearestSize(&Size::nominal, 2 * element.radius / 0.0254).outer << " mm, " << length
+                  << " m long\n";
+        last = &element;
     }
+} catch (const std::exception& error) {
+    std::cerr << "norvane_pipe_runs: " << error.what() << '\n';
+    return 1;
 }

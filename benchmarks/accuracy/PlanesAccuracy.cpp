@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 #include <numbers>
 #include <optional>
 #include <random>
@@ -73,7 +74,7 @@ struct FurnishedRooms {
         return found != surfaces_.end() && found->first == key ? found->second : Scan::inTheAir;
     }
     /// Of floors, ceilings and walls those that a host needs: with a hundredth of the points.
-    bool isLarge(std::size_t count) const { return count >= std::max<std::size_t>(300, seen / 100); }
+    bool isLarge(std::size_t count) const { return count >= std::max<std::size_t>(500, seen / 100); }
     std::size_t countOn(const Rooms::Face& face) const
     {
         return counts[static_cast<std::size_t>(face.label)];
@@ -146,6 +147,44 @@ struct PlaneParts {
     std::size_t size = 0;
 };
 
+/// A place in the coordinates of a face: along both of its sides.
+RyGePoint2d OnFace(const FurnishedRooms& scene, const Rooms::Face& face, const Point3d& p)
+{
+    const RyGeVector3d offset = scene.scan.toPlace(p) - face.corner;
+    return {offset.dotProduct(face.side1.normalized()), offset.dotProduct(face.side2.normalized())};
+}
+
+/// How many points the largest piece of a face holds. What furniture hides may cut it into several, and each
+/// of them is a plane.
+double PointsInLargestPiece(const FurnishedRooms& scene, const Rooms::Face& face)
+{
+    constexpr double gap = 0.3;
+    using Cell = std::pair<int, int>;
+    std::map<Cell, std::size_t> cells;
+    for (std::size_t i = 0; i < scene.scan.points.size(); ++i) {
+        if (scene.scan.labels[i] != face.label) continue;
+        const RyGePoint2d p = OnFace(scene, face, scene.scan.points[i]);
+        ++cells[{static_cast<int>(std::floor(p.x / gap)), static_cast<int>(std::floor(p.y / gap))}];
+    }
+    std::size_t largest = 0;
+    while (!cells.empty()) {
+        std::size_t size = 0;
+        for (std::vector<Cell> open = {cells.begin()->first}; !open.empty();) {
+            const auto [x, y] = open.back();
+            open.pop_back();
+            const auto cell = cells.extract({x, y});
+            if (cell.empty()) continue;
+            size += cell.mapped();
+            for (const int dx : {-1, 0, 1}) {
+                for (const int dy : {-1, 0, 1})
+                    open.emplace_back(x + dx, y + dy);
+            }
+        }
+        largest = std::max(largest, size);
+    }
+    return static_cast<double>(largest);
+}
+
 /// Whether one of the planes is a face: exact, with most of its points, and few of others.
 bool IsFound(const FurnishedRooms& scene, const Rooms::Face& face, const std::vector<PlaneParts>& planes,
              std::string& why)
@@ -155,7 +194,7 @@ bool IsFound(const FurnishedRooms& scene, const Rooms::Face& face, const std::ve
     const auto best =
         std::ranges::max_element(planes, {}, [&](const PlaneParts& plane) { return plane.counts[label]; });
     if (best == planes.end()) return false;
-    const double share = static_cast<double>(best->counts[label]) / static_cast<double>(scene.countOn(face));
+    const double share = static_cast<double>(best->counts[label]) / PointsInLargestPiece(scene, face);
     const RyGeVector3d normal = face.normal();
     const auto offFace = [&](const RyGePoint3d& p) { return std::abs(normal.dotProduct(p - face.corner)); };
     const double pure = best->shareOf([&](const PlaneParts::Part& part) {
@@ -350,13 +389,6 @@ double DistanceTo(const Polygon& polygon, const RyGePoint2d& p)
         nearest = std::min(nearest, p.distanceTo(a + place * side));
     }
     return nearest;
-}
-
-/// A place in the coordinates of a face: along both of its sides.
-RyGePoint2d OnFace(const FurnishedRooms& scene, const Rooms::Face& face, const Point3d& p)
-{
-    const RyGeVector3d offset = scene.scan.toPlace(p) - face.corner;
-    return {offset.dotProduct(face.side1.normalized()), offset.dotProduct(face.side2.normalized())};
 }
 
 /// Lines and arcs as a polygon.

@@ -130,7 +130,7 @@ struct AnyScan {
           tree(scan.points)
     {
         constexpr std::size_t sampleCount = 3000, around = 30;
-        constexpr double smooth = 0.9;
+        constexpr double smooth = 0.9, sameSide = 0.1;
         std::vector<RyGePoint3d> scanners = place.stations;
         for (const double share : {0.0, 0.25, 0.5, 0.75, 1.0})
             scanners.push_back(place.way[0] + share * (place.way[1] - place.way[0]));
@@ -151,7 +151,8 @@ struct AnyScan {
             for (const RyGePoint3d& scanner : scanners) {
                 const RyGeVector3d way = p - scanner;
                 const World::Hit hit = place.world.hit(scanner, way.normalized());
-                if (hit.label != scan.labels[point]) continue;
+                // The other side of a tank has the same label.
+                if (hit.label != scan.labels[point] || hit.distance < way.length() - sameSide) continue;
                 if (way.dotProduct(sample.normal) > 0.0) sample.normal = -sample.normal;
                 break;
             }

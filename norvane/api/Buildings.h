@@ -31,7 +31,8 @@ struct FloorPlanOption {
     /// Which way is up in the data, of any length but zero.
     Vector3d upDirection = {0.0, 0.0, 1.0};
     /// What rises at one place of the plan is a wall when it covers more than this part of the height that
-    /// the highest wall covers. Walls from floor to ceiling count in any case.
+    /// the highest wall covers. What reaches up to the ceiling counts in any case. In furnished rooms, 0.8
+    /// leaves out cupboards.
     double columnRatio = 0.5;
     /// The fewest points of a wall line. The plan holds one point for each place, however high the wall.
     int lineMinVotes = 20;
@@ -61,7 +62,8 @@ struct FloorPlanResult {
     std::vector<Point3d> secondaryPoints, tertiaryPoints;
     /// Heights of the plan count from the lowest point.
     double toWorld[16] = {};
-    /// The walls, as lines of the plan. Parallel ones closer than 20 times the point spacing become one.
+    /// The walls, as lines of the plan. Parallel ones closer than 20 times the point spacing become one: of a
+    /// thin wall only one face is drawn, either of them.
     std::vector<CurveRecord2d> wallLines;
     /// The axis lines. New ones are appended.
     std::vector<Segment2dRecord> planSegments;

@@ -41,7 +41,8 @@ struct PipeElement {
     double bendRadius = 0.0;
 };
 
-/// A run of pipe, piece after piece. Where one run ends, the next one may follow.
+/// Runs of pipe, piece after piece. A new run begins with a straight piece that neither follows an elbow nor
+/// starts where the one before ends.
 struct Pipe {
     std::vector<PipeElement> elements;
 };
@@ -70,19 +71,20 @@ NORVANE_API ErrorCode DetectPipe(PCDataHandle& data, const QuadricOption& option
 /// comes first in `input`.
 ///
 /// `standard` gives pipes the nearest nominal size from 1/2 to 12 inches, and elbows the dimensions of
-/// standard fittings of that size, smaller only where there is no room. The nominal size counts as the
-/// diameter. Steel pipes measure more, and would get the next size as often as their own. For these, first
-/// set each `radius` to half the nominal size whose outer diameter is nearest to the measured one, and in the
-/// output the other way round:
+/// standard fittings of that size, which bend by some 1.6 to 2 diameters, smaller only where there is no
+/// room. Welded elbows are often tighter: the pieces beside them then come out too short. The nominal size
+/// counts as the diameter. Steel pipes measure more, and would get the next size as often as their own. For
+/// these, first set each `radius` to half the nominal size whose outer diameter is nearest to the measured
+/// one, and in the output the other way round:
 ///
 ///     inches       1/2   3/4     1 1 1/4 1 1/2     2 2 1/2     3 3 1/2     4     5     6     8    10    12
 ///     outer (mm)  21.3  26.7  33.4  42.2  48.3  60.3  73.0  88.9 101.6 114.3 141.3 168.3 219.1 273.1 323.9
 ///
 /// Without `standard` the measured sizes stay, and there are elbows where `input` has some.
 ///
-/// The pieces should belong together: ends whose axes meet are joined across gaps of up to 0.8 times the
-/// length of the longer piece, also between pipes that have nothing to do with each other. No elbow leads to
-/// a pipe of less than 0.6 times the diameter.
+/// The pieces should belong together: leave out tanks and specks, which `DetectPipe` also finds. Ends whose
+/// axes meet are joined across gaps of up to 0.8 times the length of the longer piece, also between pipes
+/// that have nothing to do with each other. No elbow leads to a pipe of less than 0.6 times the diameter.
 ///
 /// `output` stays unchanged with Failed, when `standard` is set and there is no straight piece, and with
 /// InvalidInput, when a radius isn't positive or a position is no number.

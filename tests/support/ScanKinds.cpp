@@ -223,13 +223,14 @@ void Scanner::handHeld()
 
 void Scanner::depthCamera()
 {
-    // 640 x 480 pixels. Distances are rounded ever more coarsely the farther away they are.
-    constexpr double focalLength = 525.0, rounding = 0.0028, farthest = 5.0;
+    // 640 x 480 pixels. Distances are rounded ever more coarsely the farther away they are; beyond 3.5 m such
+    // images are of little use.
+    constexpr double focalLength = 525.0, rounding = 0.0028, farthest = 3.5;
     const RyGeVector3d back = place_.stations.front() - place_.target;
     const RyGePoint3d eye = place_.target + std::min(1.0, 3.0 / back.length()) * back;
     const RyGeVector3d ahead = -1.0 * back.normalized();
     const RyGeVector3d right = ahead.crossProduct({0, 0, 1}).normalized(), down = ahead.crossProduct(right);
-    double noise = 0.0;
+    double noise = 0.0, area = 0.0;
     for (int y = 0; y < 480; ++y) {
         for (int x = 0; x < 640; ++x) {
             const RyGeVector3d pixel =
@@ -240,10 +241,12 @@ void Scanner::depthCamera()
             const double steps = std::round(1.0 / depth / rounding + 0.3 * deviation());
             points.push_back(eye + 1.0 / (steps * rounding) * pixel);
             labels.push_back(hit.label);
-            noise += rounding * depth * depth / 3.0;
+            // Far pixels cover more of a surface.
+            area += depth * depth;
+            noise += depth * depth * rounding * depth * depth / 3.0;
         }
     }
-    noise_ = noise / std::max(1.0, static_cast<double>(points.size()));
+    noise_ = noise / std::max(1.0, area);
     averageNoise();
 }
 

@@ -96,9 +96,8 @@ public:
         const Run lower = firstRun([](int k) { return k; });
         const Run upper = firstRun([=](int k) { return top - k; });
         const int highest = top - upper.first;
-        const bool standsAndHangs =
-            lower.length() >= 2 && upper.length() >= 2 && highest - lower.first >= 0.4 * height();
-        return standsAndHangs || (upper.length() >= 3 && highest >= 0.8 * height());
+        const bool standsAndHangs = lower.length() >= 2 && upper.length() >= 2;
+        return highest >= 0.8 * height() && (standsAndHangs || upper.length() >= 3);
     }
 
 private:

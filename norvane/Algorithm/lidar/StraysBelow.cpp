@@ -96,21 +96,24 @@ public:
     static constexpr int blockSide = 8;
 
     explicit Surroundings(const Squares& squares)
-        : squares_(squares), lowest_(width * width), groundFrom_(width * width)
+        : squares_(squares), lowest_(width * width), strays_(width * width), groundFrom_(width * width)
     {
     }
 
     template <class PositionOf>
-    void moveToBlock(double row, double column, const PositionOf& positionOf)
+    void moveToBlock(double row, double column, const PositionOf& positionOf,
+                     const std::vector<bool>& isStray)
     {
         const double firstRow = row * blockSide - 1.0, firstColumn = column * blockSide - 1.0;
         corner_ = squares_.filled().corner(firstRow, firstColumn, 0.0);
         std::ranges::fill(lowest_, none);
+        std::ranges::fill(strays_, none);
         std::ranges::fill(groundFrom_, none);
         squares_.filled().forEachFrom(firstRow, firstColumn, blockSide + 2, [&](const Square& square) {
             for (const std::uint32_t i : square.points) {
                 const RyGePoint3d& p = positionOf(i);
-                double& lowest = lowest_[cellOf(p, 0)];
+                const int cell = cellOf(p, 0);
+                double& lowest = (isStray[i] ? strays_ : lowest_)[cell];
                 lowest = std::min(lowest, p.z);
             }
         });
@@ -122,42 +125,46 @@ public:
         const RyGePoint3d corner = squares_.filled().corner(square.row, square.column, 0.0);
         const double half = 0.5 * squareSide * squares_.cellSize();
         middle_ = cellOf({corner.x + half, corner.y + half, 0.0}, reach + cellsApart);
-        isLieKnown_ = false;
+        tilt_.reset();
     }
 
-    /// How far everything else lies above a point of the square, if that lies alone below all of it.
-    std::optional<double> depthOfLonePoint(const RyGePoint3d& p)
+    struct Gap {
+        /// From the point up to all that lies beyond the gap.
+        double depth = 0.0;
+        /// Whether there is so little below the gap that these may be strays.
+        bool isOverFew = false;
+    };
+    /// The gap in height between a point of the square and most of what is around it, if there is one.
+    std::optional<Gap> gapAbove(const RyGePoint3d& p)
     {
         static const std::vector<Step> around = StepsAround();
-        static const std::size_t mostCells = around.size() / oneIn;
         const int cell = cellOf(p, reach);
         if (p.z >= groundFrom_[cell]) return {};
         // Mostly the lowest point of a cell answers for all.
         for (const double z : {lowest_[cell], p.z}) {
-            if (!isOnWideGround(cell, z + leastDepth, around, mostCells)) continue;
+            if (!isOnWideGround(cell, z + leastDepth, around, around.size() / oneInStrays)) continue;
             groundFrom_[cell] = z;
             if (p.z >= z) return {};
         }
 
-        if (!collectRises(cell, p.z, around, mostCells) || rises_.size() < oneIn) return {};
-        const std::size_t most = rises_.size() / oneIn;
+        if (!collectRises(cell, p.z, around, around.size() / oneInWoods) || rises_.size() < oneInStrays)
+            return {};
+        const std::size_t most = rises_.size() / oneInWoods;
         std::ranges::partial_sort(rises_, rises_.begin() + most + 1);
         double top = 0.0;
         for (std::size_t i = 0; i <= most; ++i) {
-            if (rises_[i] - top > leastDepth) return rises_[i];
+            if (rises_[i] - top > leastDepth) return Gap{rises_[i], i <= rises_.size() / oneInStrays};
             top = std::max(top, rises_[i]);
         }
         return {};
     }
 
-    /// How the land around a lone point lies.
-    struct Lie {
-        /// The usual rise from cell to cell.
-        RyGeVector2d tilt;
-        /// Crowns are never smooth.
-        bool mayBeWood = false;
-    };
-    const Lie& lie() const { return lie_; }
+    /// How far the land around the square usually rises from cell to cell.
+    const RyGeVector2d& tilt()
+    {
+        if (!tilt_) tilt_ = {usualRise(1) / cellsApart, usualRise(width) / cellsApart};
+        return *tilt_;
+    }
 
 private:
     static constexpr int width = (blockSide + 2) * squareSide;
@@ -165,8 +172,9 @@ private:
     /// Over this distance the tilt is measured.
     static constexpr int cellsApart = 5;
     static constexpr double leastDepth = 1.5;
-    /// Of the cells within reach, strays fill no more than one in so many.
-    static constexpr std::size_t oneIn = 20;
+    /// Of the cells within reach, strays fill no more than one in so many, and the ground of dense woods no
+    /// more than one in a few.
+    static constexpr std::size_t oneInStrays = 20, oneInWoods = 4;
 
     /// At least `margin` cells from the border, even where coordinates are too large to tell cells apart.
     int cellOf(const RyGePoint3d& p, int margin) const
@@ -193,79 +201,66 @@ private:
         return count > most;
     }
 
-    /// How far the cells around rise above a height, apart from the tilt of the land. False as soon as more
-    /// than `most` rise too little for a stray.
+    /// How far the cells around rise above a height, apart from the tilt of the land. Known strays only count
+    /// where they aren't deeper: what lies level with them isn't hidden by them. False as soon as more than
+    /// `most` rise too little for a stray.
     bool collectRises(int cell, double z, const std::vector<Step>& around, std::size_t most)
     {
-        if (!std::exchange(isLieKnown_, true)) findLie();
         rises_.clear();
         std::size_t count = 0;
         for (const Step& step : around) {
-            const double low = lowestAt(cell, step);
+            const int other = cell + step.rows * width + step.columns;
+            const double low =
+                std::min(lowest_[other], strays_[other] > z - leastDepth ? strays_[other] : none);
             if (low == none) continue;
-            rises_.push_back(low - z - lie_.tilt.x * step.columns - lie_.tilt.y * step.rows);
+            rises_.push_back(low - z - tilt().x * step.columns - tilt().y * step.rows);
             count += rises_.back() <= leastDepth;
             if (count > most) return false;
         }
         return true;
     }
 
-    void findLie()
+    /// The median around the middle of the square, over `cellsApart` steps that each lead `next` places on.
+    double usualRise(int next)
     {
-        constexpr double smoothest = 0.5;
-        const Rise alongX = usualRise(1), alongY = usualRise(width);
-        lie_.tilt = {alongX.median / cellsApart, alongY.median / cellsApart};
-        lie_.mayBeWood = std::min(alongX.deviation, alongY.deviation) > smoothest;
-    }
-
-    struct Rise {
-        double median = 0.0;
-        /// From the median, of half of the rises.
-        double deviation = 0.0;
-    };
-    /// Around the middle of the square, over `cellsApart` steps that each lead `next` places on.
-    Rise usualRise(int next)
-    {
-        rises_.clear();
+        std::vector<double> rises;
         for (int row = -reach; row < reach; ++row) {
             for (int column = -reach; column < reach; ++column) {
                 const double low = lowestAt(middle_, {row, column});
                 const double other = lowest_[middle_ + row * width + column + cellsApart * next];
-                if (low != none && other != none) rises_.push_back(other - low);
+                if (low != none && other != none) rises.push_back(other - low);
             }
         }
-        if (rises_.empty()) return {};
-        Rise usual{MedianOf(rises_), 0.0};
-        for (double& rise : rises_)
-            rise = std::abs(rise - usual.median);
-        usual.deviation = MedianOf(rises_);
-        return usual;
+        return rises.empty() ? 0.0 : MedianOf(std::move(rises));
     }
 
     const Squares& squares_;
     RyGePoint3d corner_;
-    std::vector<double> lowest_;
+    /// Of each cell, known strays apart from all else.
+    std::vector<double> lowest_, strays_;
     /// From these heights on, the points of a cell are known to be on wide ground.
     std::vector<double> groundFrom_;
     int middle_ = 0;
-    Lie lie_;
-    bool isLieKnown_ = false;
+    std::optional<RyGeVector2d> tilt_;
     std::vector<double> rises_;
 };
 
-struct LonePoint : StrayBelow {
-    Surroundings::Lie lie;
+/// A point below a gap in height.
+struct LowPoint : StrayBelow {
+    bool mayBeStray = false;
+    /// How the land around it usually rises from cell to cell.
+    RyGeVector2d tilt;
 };
 
-/// From dense woods few echoes come back from the ground, each alone, but they come from everywhere and lie
-/// level with each other. Answers the others.
+/// From dense woods few echoes come back from the ground, but they come from everywhere and lie level with
+/// each other. Answers the others that may be strays: most low points lie above them.
 template <class PositionOf>
-std::vector<StrayBelow> WithoutGroundOfWoods(const std::vector<LonePoint>& points,
+std::vector<StrayBelow> WithoutGroundOfWoods(const std::vector<LowPoint>& points,
                                              const PositionOf& positionOf, double cellSize)
 {
     // Crowns tell roughly how the ground below them is tilted.
     constexpr double roughness = 0.5, tiltError = 0.1, squareInCells = 10.0;
-    constexpr int reachInSquares = 2, side = 2 * reachInSquares + 1;
+    constexpr int reachInSquares = 3, side = 2 * reachInSquares + 1;
     // A clump of strays lies in up to four squares.
     constexpr double mostWithStrays = 0.2, clump = 4.0;
     std::vector<StrayBelow> strays;
@@ -281,26 +276,37 @@ std::vector<StrayBelow> WithoutGroundOfWoods(const std::vector<LonePoint>& point
         return std::min(place + reachInSquares, high) - std::max(place - reachInSquares, low) + 1.0;
     };
     for (const Square& square : squares.cells()) {
+        const auto forEachNear = [&](const auto& visit) {
+            squares.forEachFrom(square.row - reachInSquares, square.column - reachInSquares, side, visit);
+        };
+        std::vector<double> tiltsX, tiltsY;
+        forEachNear([&](const Square& other) {
+            const RyGeVector2d& tilt = points[other.points.front()].tilt;
+            tiltsX.push_back(tilt.x / cellSize);
+            tiltsY.push_back(tilt.y / cellSize);
+        });
+        const RyGeVector2d tilt{MedianOf(std::move(tiltsX)), MedianOf(std::move(tiltsY))};
         const double area =
             inside(square.row, south.row, north.row) * inside(square.column, west.column, east.column);
         for (const std::uint32_t i : square.points) {
-            const RyGePoint3d p = placeOf(i);
-            const RyGeVector2d& tilt = points[i].lie.tilt;
-            const auto isLevel = [&](std::uint32_t j) {
-                const RyGeVector3d d = placeOf(j) - p;
-                const double rise = (tilt.x * d.x + tilt.y * d.y) / cellSize;
-                return std::abs(d.z - rise) < roughness + tiltError * std::hypot(d.x, d.y);
-            };
-            int level = 0;
-            if (points[i].lie.mayBeWood) {
-                squares.forEachFrom(
-                    square.row - reachInSquares, square.column - reachInSquares, side,
-                    [&](const Square& other) { level += std::ranges::any_of(other.points, isLevel); });
-            }
-            if (level <= std::max(clump, mostWithStrays * area)) strays.push_back(points[i]);
+            if (!points[i].mayBeStray) continue;
+            // Squares with a point that lies level, and others with a higher one.
+            int level = 0, higher = 0;
+            forEachNear([&](const Square& other) {
+                bool isLevel = false, isHigher = false;
+                for (const std::uint32_t j : other.points) {
+                    const RyGeVector3d d = placeOf(j) - placeOf(i);
+                    const double rise = d.z - tilt.x * d.x - tilt.y * d.y;
+                    isLevel |= std::abs(rise) < roughness + tiltError * std::hypot(d.x, d.y);
+                    isHigher |= rise > 0.0;
+                }
+                level += isLevel;
+                higher += isHigher && !isLevel;
+            });
+            if (level <= std::max(clump, mostWithStrays * area) || level < higher)
+                strays.push_back(points[i]);
         }
     }
-    std::ranges::sort(strays, {}, &StrayBelow::point);
     return strays;
 }
 
@@ -317,21 +323,34 @@ std::vector<StrayBelow> FindStrays(std::size_t count, const PositionOf& position
     }
     const FilledCells blocks(std::move(places));
 
-    std::vector<LonePoint> lone;
+    std::vector<bool> isStray(count);
     Surroundings surroundings(squares);
-    for (const FilledCells::Cell& block : blocks.cells()) {
-        if (progress.isCancelled()) break;
-        surroundings.moveToBlock(block.row, block.column, positionOf);
-        for (const std::uint32_t number : block.points) {
-            const Square& square = squares.filled().cells()[number];
-            surroundings.moveToSquare(square);
-            for (const std::uint32_t i : square.points) {
-                if (const std::optional<double> depth = surroundings.depthOfLonePoint(positionOf(i)))
-                    lone.push_back({{i, *depth}, surroundings.lie()});
+    const auto findMore = [&] {
+        std::vector<LowPoint> low;
+        for (const FilledCells::Cell& block : blocks.cells()) {
+            if (progress.isCancelled()) break;
+            surroundings.moveToBlock(block.row, block.column, positionOf, isStray);
+            for (const std::uint32_t number : block.points) {
+                const Square& square = squares.filled().cells()[number];
+                surroundings.moveToSquare(square);
+                for (const std::uint32_t i : square.points) {
+                    if (isStray[i]) continue;
+                    if (const auto gap = surroundings.gapAbove(positionOf(i)))
+                        low.push_back({{i, gap->depth}, gap->isOverFew, surroundings.tilt()});
+                }
             }
         }
+        return WithoutGroundOfWoods(low, positionOf, squares.cellSize());
+    };
+    // Deep strays hide those above them.
+    std::vector<StrayBelow> strays;
+    for (std::vector<StrayBelow> more = findMore(); !more.empty(); more = findMore()) {
+        for (const StrayBelow& stray : more)
+            isStray[stray.point] = true;
+        strays.insert(strays.end(), more.begin(), more.end());
     }
-    return WithoutGroundOfWoods(lone, positionOf, squares.cellSize());
+    std::ranges::sort(strays, {}, &StrayBelow::point);
+    return strays;
 }
 
 }  // namespace

@@ -252,6 +252,19 @@ TEST(FloorPlan, OfAFlatAmongTallerHouses)
     EXPECT_GT(sum, 0.9 * 2.0 * (rooms.length + rooms.depth));
 }
 
+TEST(FloorPlan, TellsCupboardsFromWalls)
+{
+    Scene scene = Building(sides);
+    scene.addRectangle({3, 3, 0}, {2, 0, 0}, {0, 0, 2});
+    TestData data(scene.hostPoints());
+    for (const auto& [ratio, lines] : {std::pair(0.5, 5U), {0.8, 4U}}) {
+        FloorPlanResult result;
+        ASSERT_EQ(GenerateFloorPlan(data.handle, {.columnRatio = ratio}, result, nullptr),
+                  ErrorCode::Success);
+        EXPECT_EQ(result.wallLines.size(), lines) << ratio;
+    }
+}
+
 TEST(FloorPlan, KeepsWhatTheHostCollects)
 {
     TestData data(Building(sides).hostPoints());

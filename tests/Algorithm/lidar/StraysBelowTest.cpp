@@ -104,6 +104,23 @@ TEST(StraysBelow, AreNoHolesInTheGround)
     }
 }
 
+TEST(StraysBelow, AreToldFromTheFewEchoesOfTheGroundOfWoods)
+{
+    for (const DenseWood& wood : {DenseWood{1.0, 0.02, 21.0}, {3.0, 0.01, 5.0}, {2.0, 0.1, 15.0}}) {
+        SCOPED_TRACE(wood.groundShare);
+        LandscapeScan scan = ScanDenseWood(wood, 3);
+        const std::size_t count = scan.points.size();
+        AddStraysBelow(scan, [&](double x, double y) { return wood.heightAt(x, y); });
+        std::size_t found = 0, ground = 0;
+        for (const std::uint32_t i : StraysOf(ToRyGePoint3dVector(scan.points))) {
+            found += i >= count;
+            ground += scan.classes[i] == groundClass;
+        }
+        EXPECT_GE(found, 0.95 * static_cast<double>(scan.points.size() - count));
+        EXPECT_LE(ground, 2U);
+    }
+}
+
 TEST(StraysBelow, OfOddScans)
 {
     constexpr double none = std::numeric_limits<double>::quiet_NaN();
