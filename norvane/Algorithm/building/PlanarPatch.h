@@ -19,7 +19,12 @@ struct PlanarPatch {
     PlaneFitRecord plane;
 
     /// Wider gaps between the points are openings; 0 where all are spread evenly.
-    double widestGap() const { return largestSpacing > spacing ? widestGapInSpacings * largestSpacing : 0.0; }
+    double widestGap() const
+    {
+        // At the far end of a wall, lines lie farther apart than nearly everywhere else.
+        constexpr double widest = 3.0;
+        return largestSpacing > spacing ? widest * largestSpacing : 0.0;
+    }
 };
 
 /// Takes all points of a handle for one patch, and the spacing from some of them. Nothing when there is no
