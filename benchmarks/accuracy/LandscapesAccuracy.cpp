@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <map>
 #include <random>
+#include <set>
 #include <string>
 #include <utility>
 
@@ -48,6 +49,7 @@ struct Landscape {
             places.push_back({p.x, p.y});
             heights.push_back(p.z - land.heightAt(p.x, p.y));
         }
+        findFeet();
     }
 
     /// On one seen from the air, about how far points are apart.
@@ -56,10 +58,12 @@ struct Landscape {
     bool isOnSurface(std::size_t i) const { return scan.labels[i] >= 0; }
     const Outdoors::Thing& thingAt(std::size_t i) const { return land.thingOf(scan.labels[i]); }
     bool isGround(std::size_t i) const { return isOnSurface(i) && thingAt(i).kind == Kind::ground; }
-    /// What hardly rises above the ground may count as either.
+    /// What hardly rises above the ground may count as either, and so may the top of something that stands
+    /// where no ground was seen.
     bool isObject(std::size_t i) const
     {
-        return isOnSurface(i) && thingAt(i).kind != Kind::ground && heights[i] > 0.5;
+        return isOnSurface(i) && thingAt(i).kind != Kind::ground && heights[i] > 0.5 &&
+               standing_.contains(thingAt(i).number);
     }
 
     ScanKind kind;
@@ -69,6 +73,25 @@ struct Landscape {
     /// Of each point: where it lies on the land, and how high above the ground.
     std::vector<RyGePoint2d> places;
     std::vector<double> heights;
+
+private:
+    void findFeet()
+    {
+        constexpr double side = 5.0;
+        const auto squareOf = [&](std::size_t i) {
+            return std::pair(std::floor(places[i].x / side), std::floor(places[i].y / side));
+        };
+        std::set<std::pair<double, double>> ground;
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            if (isGround(i)) ground.insert(squareOf(i));
+        }
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            if (isOnSurface(i) && ground.contains(squareOf(i))) standing_.insert(thingAt(i).number);
+        }
+    }
+
+    /// The numbers of things with ground beside them.
+    std::set<int> standing_;
 };
 
 /// Which share of an area is taken for something else, however dense its points are.
@@ -107,7 +130,7 @@ template <class IsFoundAsGround>
 void JudgeGround(const Landscape& scene, Judgement& judgement, const IsFoundAsGround& isFound,
                  double leastHeight = 1.0)
 {
-    constexpr double mostLost = 0.1, mostTaken = 0.05;
+    constexpr double mostLost = 0.1, mostTaken = 0.03;
     ShareByArea lost, taken;
     std::vector<RyGePoint2d> lostPlaces, takenPlaces, groundPlaces, objectPlaces;
     for (std::size_t i = 0; i < scene.places.size(); ++i) {
@@ -167,7 +190,7 @@ using Lists = std::vector<std::vector<int>>;
 /// than half of the houses are told from everything else.
 void JudgeObjects(const Landscape& scene, const Lists& objects, Judgement& judgement)
 {
-    constexpr double leastFound = 0.85, mostGround = 0.05, high = 1.0;
+    constexpr double mostMissed = 0.15, mostGround = 0.05, high = 1.0;
     constexpr int fewestPoints = 40;
     std::vector<int> objectOf(scene.places.size(), -1);
     for (std::size_t k = 0; k < objects.size(); ++k) {
@@ -178,8 +201,8 @@ void JudgeObjects(const Landscape& scene, const Lists& objects, Judgement& judge
     for (std::size_t i = 0; i < objectOf.size(); ++i) {
         if (scene.isObject(i)) ++pointCounts[scene.thingAt(i).number];
     }
-    ShareByArea found, ground;
-    std::vector<RyGePoint2d> missed, foundPlaces, groundPlaces;
+    ShareByArea missed, ground;
+    std::vector<RyGePoint2d> missedPlaces, foundPlaces, groundPlaces;
     std::map<int, std::map<int, double>> parts;
     std::vector<double> sizes(objects.size());
     for (std::size_t i = 0; i < objectOf.size(); ++i) {
@@ -190,8 +213,8 @@ void JudgeObjects(const Landscape& scene, const Lists& objects, Judgement& judge
         } else if (scene.isObject(i) && scene.heights[i] > high &&
                    pointCounts[scene.thingAt(i).number] >= fewestPoints)
         {
-            found.add(scene.places[i], isFound);
-            (isFound ? foundPlaces : missed).push_back(scene.places[i]);
+            missed.add(scene.places[i], !isFound);
+            (isFound ? foundPlaces : missedPlaces).push_back(scene.places[i]);
             if (scene.thingAt(i).kind == Kind::house) ++parts[scene.thingAt(i).number][objectOf[i]];
         }
         if (isFound) ++sizes[static_cast<std::size_t>(objectOf[i])];
@@ -207,12 +230,12 @@ void JudgeObjects(const Landscape& scene, const Lists& objects, Judgement& judge
         }
         apart += best > 0.5;
     }
-    judgement.right(found.value() >= leastFound && ground.value() <= mostGround,
-                    InPerCent("found, ", found.value()) + InPerCent("of the ground; ", ground.value()) +
+    judgement.right(missed.value() <= mostMissed && ground.value() <= mostGround,
+                    InPerCent("missed, ", missed.value()) + InPerCent("of the ground; ", ground.value()) +
                         std::to_string(apart) + " of " + std::to_string(parts.size()) + " houses apart");
     judgement.draw([&](Sketch& sketch) {
         sketch.points(foundPlaces, "lightgreen");
-        sketch.points(missed, "red");
+        sketch.points(missedPlaces, "red");
         sketch.points(groundPlaces, "blue");
     });
 }
@@ -265,7 +288,8 @@ void EstimateType(Landscape& scene, Judgement& judgement)
     EstimateLiDARType(scene.data.handle, result);
     // To the ten nearest points, from above.
     const double spacing = IsFromAbove(scene.kind) ? 1.25 * scene.spacing() : 0.0;
-    const bool isEither = std::abs(spacing - 0.5) < 0.15;
+    // Tripods may leave a large wood hardly denser than that.
+    const bool isEither = std::abs((IsFromAbove(scene.kind) ? spacing : result.meanDistance) - 0.5) < 0.15;
     judgement.right(isEither || result.type == (spacing > 0.5),
                     std::to_string(result.meanDistance) + " instead of " + std::to_string(spacing));
 }

@@ -48,7 +48,8 @@ private:
     KNNProducer index_;
 };
 
-/// Shapes that scans of this kind show.
+/// Shapes that scans of this kind show. Steel is 1 to 2 cm thick, no more than some scans scatter or leave
+/// between their points.
 std::vector<CutShape> ShapesFor(ScanKind kind)
 {
     using enum CutShape;
@@ -56,13 +57,16 @@ std::vector<CutShape> ShapesFor(ScanKind kind)
         case ScanKind::inLines:
             return {room, tunnel, road, facade, powerLine};
         case ScanKind::handHeld:
-            return {room, tunnel, facade, tank, steelProfile};
+            return {room, tunnel, facade, tank};
         case ScanKind::depthCamera:
-            return {room, tunnel, steelProfile};
+            return {room, tunnel};
         case ScanKind::airborne:
             return {road, powerLine};
         case ScanKind::dronePhotos:
             return {road, facade, tank};
+        case ScanKind::thinnedTo2:
+        case ScanKind::thinnedTo5:
+            return {room, tunnel, road, facade, tank, powerLine};
         default:
             return {room, tunnel, road, facade, tank, steelProfile, powerLine};
     }
@@ -305,6 +309,7 @@ struct Section {
         // One side may be seen in several places. What lies farther apart than this isn't joined.
         const double gap = 5.0 * scene.spacing.mean() / scene.scan.scale;
         constexpr std::size_t fewest = 5;
+        if (!seen.empty()) sides = scene.cut.bends;
         // Those that the scan doesn't show may be drawn between others.
         for (const int side : seen.empty() ? std::set<int>{} : scene.sidesCut(0.0)) {
             const auto found = seen.find(side);

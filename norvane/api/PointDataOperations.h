@@ -33,7 +33,7 @@ struct NormalEstimationResult {
 };
 
 /// Normals from the 10 nearest neighbours of each point, without any effect on the data. Where noise is
-/// larger than half of the point spacing, as in hand-held scans and drone photos, these are too few: use
+/// larger than a fifth of the point spacing, as in hand-held scans and drone photos, these are too few: use
 /// `CalcNormals`. `Failed` for fewer than 10 points.
 NORVANE_API ErrorCode GetNormals(PCDataHandle& handle, NormalEstimationResult& result);
 

@@ -246,9 +246,6 @@ struct PrimitiveExtractOptions {
 // A dome ends at its tank, and an elbow at its pipes, although nothing marks the place. To tell them apart
 // from these, the scan needs some 100 points on them, and noise of less than a tenth of a pipe's radius:
 // average a noisier one in cells first.
-//
-// Where a scanner's lines run along a pipe, and lie much farther apart than the points on them, the search
-// may stay on two lines and answer `Failed`. Cut such a pipe out and fit it with `ExtractCylinder`.
 
 /// Leaves the points of the result empty.
 NORVANE_API ErrorCode PropagateCylinder(PCDataHandle& data, Point3d seed, const QuadricOption& option,

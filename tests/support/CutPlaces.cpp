@@ -172,6 +172,7 @@ void CutPlace::makeTank()
         point = {0, 0, 1.0};
         const double turn = start + pi / 2.0;
         unitNormal = {std::cos(turn), std::sin(turn), 0};
+        bends = 1;
     }
 }
 

@@ -33,6 +33,8 @@ struct CutPlace {
     RyGeVector3d unitNormal;
     /// Which side of the shape each surface belongs to, by its label: conductors are made of many.
     std::vector<int> sides;
+    /// How many corners the plane cuts out of single sides, such as the tip of a roof.
+    int bends = 0;
 
 private:
     double between(double low, double high)

@@ -43,16 +43,22 @@ std::size_t ParameterCount(const Primitive& surface)
 }
 
 /// Fits the surface, starting from what it is, and answers the standard deviation of the points from it;
-/// infinite when that fails.
+/// infinite when that fails, and when their normals point anywhere: a thin cylinder also passes through two
+/// lines of points, and through few points by chance.
 double Fit(Primitive& surface, const SurfaceRegion& sample)
 {
+    constexpr double meanOfAnyCosines = 0.5;
     // More of them take longer, and tell no better whether all lie on one surface.
     constexpr std::size_t enough = 200;
     const SurfaceRegion excerpt = ExcerptOf(sample, enough);
     if (excerpt.size() <= ParameterCount(surface) || !FitRegion(surface, excerpt)) return infinity;
-    double squares = 0.0;
-    for (const RyGePoint3d& p : excerpt.points)
-        squares += std::pow(DistanceFrom(surface, p), 2);
+    double squares = 0.0, cosines = 0.0;
+    for (std::size_t i = 0; i < excerpt.size(); ++i) {
+        const auto [distance, cosine] = Deviation(surface, excerpt.points[i], excerpt.normals[i]);
+        squares += distance * distance;
+        cosines += cosine;
+    }
+    if (cosines < meanOfAnyCosines * static_cast<double>(excerpt.size())) return infinity;
     return std::sqrt(squares / static_cast<double>(excerpt.size() - ParameterCount(surface)));
 }
 

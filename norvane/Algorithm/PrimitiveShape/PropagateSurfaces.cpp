@@ -82,14 +82,33 @@ bool IsRing(const TorusPrimitive& torus, const SurfaceRegion& region)
     return !FitsBetter(cylinder, torus, region, aboutAsWell) && !FitsBetter(cone, torus, region, aboutAsWell);
 }
 
-bool IsEdge(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
+/// Whether a surface took only a part of what is there, so that neighbours lie off it all along a border.
+bool IsPartOfMore(PCDataBase& data, const Primitive& surface, const SurfaceRegion& region)
 {
-    return IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, region);
+    // On a pipe it is at most one neighbour in 50, and along an edge at least one in 15.
+    constexpr double mostOff = 0.035;
+    constexpr double nearlyAll = 3.75;  // in mean distances, which are three standard deviations
+    const double mean = SumOfDistances(surface, region.points) / static_cast<double>(region.size());
+    return FreePoints(data).shareOff(region, surface, nearlyAll * mean) > mostOff;
+}
+
+/// Whether a thin cylinder grew along the edge of two walls. Pipes that few lines of points show look alike,
+/// but end where they are seen to end.
+bool IsEdge(PCDataBase& data, const CylinderPrimitive& cylinder, const SurfaceRegion& region,
+            const SurfaceRegion& start)
+{
+    const auto looksLikeEdge = [](const CylinderPrimitive& fitted, const SurfaceRegion& points) {
+        return IsEdge(fitted, fitted.shape.axisPoint, fitted.shape.axis, points);
+    };
+    // From an edge it grows only a little, and that may look round.
+    CylinderPrimitive first = cylinder;
+    return (looksLikeEdge(cylinder, region) || (FitRegion(first, start) && looksLikeEdge(first, start))) &&
+           IsPartOfMore(data, cylinder, region);
 }
 
 /// False for a wall that fits a curved surface, as any wall does when that is huge, for the edge of two
 /// walls, which fits a thin one, and for what is clearly a surface of another kind.
-bool IsOfItsKind(const Primitive& surface, const QuadricSurfacePropagate& propagation)
+bool IsOfItsKind(PCDataBase& data, const Primitive& surface, const QuadricSurfacePropagate& propagation)
 {
     constexpr std::size_t enough = 400;
     const SurfaceRegion region = ExcerptOf(propagation.region(), enough);
@@ -97,16 +116,19 @@ bool IsOfItsKind(const Primitive& surface, const QuadricSurfacePropagate& propag
     if (surface.Identifier() == Primitive::planeKind) return !IsBent(propagation.start()) && !IsBent(region);
     if (!IsClearlyCurved(surface, region)) return false;
     if (const auto* sphere = dynamic_cast<const SpherePrimitive*>(&surface)) return IsBall(*sphere, region);
-    if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface)) {
-        // From an edge, a thin one grows only a little, and that may look round.
-        CylinderPrimitive first = *cylinder;
-        return IsPipe(*cylinder, region) && !IsEdge(*cylinder, region) &&
-               !(FitRegion(first, propagation.start()) && IsEdge(first, propagation.start()));
-    }
+    if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface))
+        return IsPipe(*cylinder, region) && !IsEdge(data, *cylinder, region, propagation.start());
     if (const auto* cone = dynamic_cast<const ConePrimitive*>(&surface))
         return IsCone(*cone, region) && !IsEdge(*cone, cone->shape.apex, cone->shape.axis, region);
     const auto* torus = dynamic_cast<const TorusPrimitive*>(&surface);
     return torus == nullptr || IsRing(*torus, region);
+}
+
+/// Whether noise alone, about a flat surface, looks like the cylinder.
+bool IsAsThinAsNoise(PCDataBase& data, const Primitive& surface)
+{
+    const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface);
+    return cylinder != nullptr && cylinder->shape.radius < ReachOfNoise(data);
 }
 
 /// Fits `surface` to what lies on one surface of its kind with the point of the scan nearest to `seed`.
@@ -127,7 +149,7 @@ ErrorCode PropagateSurface(RequestFrame& frame, PCDataHandle& handle, const Poin
     std::unique_ptr<PrimitiveShape> shape;
     const ErrorCode code = propagation.Propagate(data, nearest, shape, growth);
     const bool isFound = code == ErrorCode::Success && HoldsPick(*data, seed, surface, tolerance) &&
-                         IsOfItsKind(surface, propagation);
+                         IsOfItsKind(*data, surface, propagation) && !IsAsThinAsNoise(*data, surface);
     return isFound ? ErrorCode::Success : ErrorCode::Failed;
 }
 

@@ -100,6 +100,8 @@ Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(
     constexpr std::size_t mostPointsOfRemnants = 300;
     // Bent walls and furniture fit wide cylinders, of which they cover less.
     constexpr double leastTurn = std::numbers::pi / 3.0;
+    // Among clutter any surface finds some points.
+    constexpr double mostOff = 0.12;
     const ProgressTicker completion(progress, 1);
     if (data == nullptr || setup.prototype == nullptr) return ErrorCode::InvalidInput;
     const SurfaceTolerance tolerance = {setup.options.distanceTolerance,
@@ -122,7 +124,7 @@ Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(
             if (cylinder != nullptr && worker.region_.size() > mostPointsOfRemnants &&
                 LiesAround(*cylinder, worker.region_.points, leastTurn) &&
                 IsCylinder(*cylinder, worker.region_) &&
-                !points.isAmongClutter(worker.region_, *cylinder, setup.options.distanceTolerance))
+                points.shareOff(worker.region_, *cylinder, setup.options.distanceTolerance) < mostOff)
                 shapes.push_back(std::move(shape));
         }
         if (progress.isCancelled()) return ErrorCode::Cancelled;

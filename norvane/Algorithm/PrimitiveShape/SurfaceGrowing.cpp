@@ -5,8 +5,10 @@
 #include <cmath>
 #include <cstddef>
 #include <initializer_list>
+#include <limits>
 #include <numbers>
 #include <numeric>
+#include <tuple>
 #include <utility>
 
 #include "norvane/Algorithm/PrimitiveShape/ConePrimitive.h"
@@ -15,6 +17,7 @@
 #include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
 #include "norvane/core/fitting/Scatter.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
+#include "norvane/core/neighbours/ScanLines.h"
 #include "norvane/core/numeric/MatrixRoutines.h"
 #include "norvane/core/numeric/PlaneFrame.h"
 #include "norvane/core/numeric/RandomDraws.h"
@@ -23,14 +26,6 @@
 namespace Norvane::Ko::detail {
 
 namespace {
-
-/// Distance of a point from the surface, and cosine between the normals, both without sign.
-std::pair<double, double> Deviation(const Primitive& surface, const RyGePoint3d& p, const RyGeVector3d& n)
-{
-    std::pair<double, double> signedDeviation;
-    surface.DistanceAndNormalDeviation(p, n, &signedDeviation);
-    return {std::abs(signedDeviation.first), std::abs(signedDeviation.second)};
-}
 
 float ShareOffSurface(const Primitive& surface, const SurfaceRegion& region,
                       const SurfaceTolerance& tolerance)
@@ -178,6 +173,15 @@ bool IsSquare(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
            (normals.length() > leastAlike * count && LiesAround(cylinder, region.points, leastTurn));
 }
 
+/// How far the neighbours of `p` in its own line reach. The last ones may come from the next lines.
+double ReachOfLine(const FreePoints& points, const RyGePoint3d& p, const std::vector<std::size_t>& neighbours)
+{
+    constexpr std::size_t fromNextLines = std::tuple_size_v<NeighboursOnNextLines>;
+    constexpr double widening = 1.5;  // in even scans, the last neighbours lie hardly farther away
+    if (neighbours.size() <= fromNextLines) return std::numeric_limits<double>::infinity();
+    return widening * p.distanceTo(points.pointAt(neighbours[neighbours.size() - fromNextLines - 1]));
+}
+
 /// The length of the mean of all unit vectors along an arc.
 double MeanOfArc(double angle)
 {
@@ -185,6 +189,13 @@ double MeanOfArc(double angle)
 }
 
 }  // namespace
+
+std::pair<double, double> Deviation(const Primitive& surface, const RyGePoint3d& p, const RyGeVector3d& n)
+{
+    std::pair<double, double> signedDeviation;
+    surface.DistanceAndNormalDeviation(p, n, &signedDeviation);
+    return {std::abs(signedDeviation.first), std::abs(signedDeviation.second)};
+}
 
 SurfaceRegion ExcerptOf(const SurfaceRegion& region, std::size_t mostPoints)
 {
@@ -277,30 +288,32 @@ double FreePoints::extent() const
     return std::max({sides.x, sides.y, sides.z});
 }
 
-bool FreePoints::isAmongClutter(const SurfaceRegion& region, const Primitive& surface, double distance)
+double FreePoints::shareOff(const SurfaceRegion& region, const Primitive& surface, double distance)
 {
-    constexpr double mostOff = 0.12;
     std::size_t off = 0, all = 0;
     for (const std::size_t i : ExcerptOf(region).indices) {
-        neighbours_.clear();
-        data_->getKNNOfIndex(i, neighbours_);
-        all += neighbours_.size();
-        off += std::ranges::count_if(neighbours_, [&](std::size_t neighbour) {
-            return std::abs(surface.SignedDistance(pointAt(neighbour))) > distance;
+        const std::vector<std::size_t>& around = neighboursOf(i);
+        all += around.size();
+        off += std::ranges::count_if(around, [&](std::size_t neighbour) {
+            return DistanceFrom(surface, pointAt(neighbour)) > distance;
         });
     }
-    return static_cast<double>(off) > mostOff * static_cast<double>(all);
+    return static_cast<double>(off) / static_cast<double>(all);
 }
 
 void SampleSearch::extendBeyond(std::size_t size)
 {
     for (; sample_.size() <= size && visited_ <= sample_.size(); ++visited_) {
         const std::size_t from = visited_ == 0 ? seed_ : sample_.indices[visited_ - 1];
+        const RyGePoint3d p = points_->pointAt(from);
         const RyGeVector3d normal = points_->normalAt(from);
-        points_->forEachNeighbour(from, [&](std::size_t i) {
-            const bool isAcrossEdge = std::abs(points_->normalAt(i).dotProduct(normal)) < normalThreshold_;
-            if (!isAcrossEdge && found_.insert(i).second) points_->append(i, sample_);
-        });
+        const std::vector<std::size_t>& around = points_->neighboursOf(from);
+        const double reach = ReachOfLine(*points_, p, around);
+        for (const std::size_t i : around) {
+            const bool isAcrossEdge = std::abs(points_->normalAt(i).dotProduct(normal)) < normalThreshold_ &&
+                                      p.distanceTo(points_->pointAt(i)) < reach;
+            if (points_->isFree(i) && !isAcrossEdge && found_.insert(i).second) points_->append(i, sample_);
+        }
     }
 }
 

@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <memory>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
@@ -105,9 +106,8 @@ public:
     /// The longest side of the scan, without strays.
     double extent() const;
 
-    /// Whether many neighbours of the region lie farther than `distance` from its surface. Among clutter any
-    /// surface finds some points.
-    bool isAmongClutter(const SurfaceRegion& region, const Primitive& surface, double distance);
+    /// How many of the region's neighbours lie farther than `distance` from its surface, as a share.
+    double shareOff(const SurfaceRegion& region, const Primitive& surface, double distance);
 
 private:
     PCDataBase* data_;
@@ -117,7 +117,8 @@ private:
 };
 
 /// The free points around a seed, by the number of steps from neighbour to neighbour. No step leads across an
-/// edge: there the cosine between two normals falls below `normalThreshold`.
+/// edge: there the cosine between two normals falls below `normalThreshold`. From one line of a scanner to
+/// the next, a thin pipe turns by as much, so that these steps are free.
 class SampleSearch {
 public:
     SampleSearch(FreePoints& points, std::size_t seed, float normalThreshold)
@@ -139,6 +140,8 @@ private:
     std::size_t visited_ = 0;
 };
 
+/// Distance of a point with normal `n` from the surface, and cosine between the normals, both without sign.
+std::pair<double, double> Deviation(const Primitive& surface, const RyGePoint3d& p, const RyGeVector3d& n);
 double DistanceFrom(const Primitive& surface, const RyGePoint3d& p);
 
 /// Whether a point with normal `n` is near enough to the surface to belong to it.

@@ -72,8 +72,9 @@ ErrorCode FindCandidates(std::span<const PCPoint> records, std::span<const std::
 double HeightAboveGround(std::span<const PCPoint> records, const Point3d& p,
                          std::span<const std::uint32_t> around)
 {
-    // Three points have a plane through them wherever they lie.
-    constexpr double fewestForPlane = 4.0, steepestSlope = 1.0;
+    // Three points have a plane through them wherever they lie, and a few ones one as steep as a quarry's
+    // face.
+    constexpr double fewestForPlane = 4.0, shareForFace = 0.4, steepestSlope = 1.0;
     double count = 0.0;
     RyGeVector3d sum;
     Scatter products;
@@ -92,7 +93,8 @@ double HeightAboveGround(std::span<const PCPoint> records, const Point3d& p,
     const double yy = products.yy - sum.y * mean.y, determinant = xx * yy - xy * xy;
     const double xz = products.xz - sum.x * mean.z, yz = products.yz - sum.y * mean.z;
     const double slopeX = (xz * yy - yz * xy) / determinant, slopeY = (yz * xx - xz * xy) / determinant;
-    if (!(std::hypot(slopeX, slopeY) <= steepestSlope)) return -mean.z;
+    const bool mayBeFace = count >= shareForFace * static_cast<double>(around.size());
+    if (!(std::hypot(slopeX, slopeY) <= (mayBeFace ? steepestGround : steepestSlope))) return -mean.z;
     return std::min(0.0, slopeX * mean.x + slopeY * mean.y) - mean.z;
 }
 

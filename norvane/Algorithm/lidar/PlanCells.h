@@ -18,13 +18,15 @@ inline bool IsLower(const Point3d& a, const Point3d& b)
     return std::tie(a.z, a.y, a.x) < std::tie(b.z, b.y, b.x);
 }
 
+/// The faces of quarries rise by so much a metre. All other ground is less steep.
+inline constexpr double steepestGround = 4.0;
+
 /// Whether no slope leads from a point of the ground up to another one: that is on a wall, a car or a stem.
 inline bool IsWallBetween(const Point3d& low, const Point3d& high)
 {
-    // The faces of quarries are steeper than all other ground.
-    constexpr double roughness = 0.2, steepestSlope = 4.0;
+    constexpr double roughness = 0.2;
     const double rise = high.z - low.z - roughness;
-    return rise > 0.0 && rise > steepestSlope * std::hypot(high.x - low.x, high.y - low.y);
+    return rise > 0.0 && rise > steepestGround * std::hypot(high.x - low.x, high.y - low.y);
 }
 
 /// Squares over those `points` of the records that are numbers, from their smallest x and y on. The points of

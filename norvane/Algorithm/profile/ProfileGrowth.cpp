@@ -18,7 +18,7 @@ namespace {
 
 class PieceGrower {
 public:
-    PieceGrower(const std::vector<RyGePoint2d>& points, double spacing)
+    PieceGrower(const std::vector<RyGePoint2d>& points, double spacing, double joinDistance)
         : points_(points), pieceOfPoint_(points.size(), none), links_(points.size())
     {
         constexpr double deviations = 3.0, leastTolerance = 0.15;  // the latter in spacings
@@ -32,7 +32,7 @@ public:
             // Along a line, half of them on either side reach half as far. Beyond that is a gap, unless the
             // points form a band.
             const double farthest =
-                std::max(0.5 * std::sqrt(found.back().squaredDistance), tolerances_.back());
+                std::max({0.5 * std::sqrt(found.back().squaredDistance), tolerances_.back(), joinDistance});
             for (const Neighbour& neighbour : found) {
                 if (neighbour.squaredDistance <= farthest * farthest)
                     links_[i].push_back(static_cast<int>(neighbour.index));
@@ -40,10 +40,15 @@ public:
         }
     }
 
-    std::vector<FittedCluster> grow(std::vector<FittedCluster> pieces, std::size_t fewestPoints)
+    std::vector<FittedCluster> grow(std::vector<FittedCluster> pieces, std::size_t fewestPoints,
+                                    double widestGap)
     {
         for (FittedCluster& piece : pieces) {
-            if (piece.curve && isFollowed(*piece.curve, piece.points)) add(std::move(piece));
+            if (!piece.curve || !isFollowed(*piece.curve, piece.points)) continue;
+            // The others may be those of pilasters along a wall.
+            std::erase_if(piece.points, [&](int i) { return !isNear(*piece.curve, i); });
+            piece.curve = curveThrough(piece.points);
+            add(std::move(piece));
         }
         growLargestFirst();
         for (const std::size_t count : {40, 20, 10, 5}) {
@@ -53,6 +58,12 @@ public:
             if (isNeedless(static_cast<int>(i))) release(static_cast<int>(i));
         }
         growLargestFirst();
+        for (std::size_t i = 0; i < pieces_.size(); ++i) {
+            while (uniteAcrossGap(static_cast<int>(i), widestGap))
+                ;
+        }
+        for (std::size_t i = 0, count = pieces_.size(); i < count; ++i)
+            splitWhereOthersAre(static_cast<int>(i));
         std::erase_if(pieces_,
                       [&](const FittedCluster& piece) { return piece.points.size() < fewestPoints; });
         return std::move(pieces_);
@@ -172,16 +183,89 @@ private:
         for (const int other : neighboursOf(piece)) {
             std::vector<int> both = pieces_[piece].points;
             both.insert(both.end(), pieces_[other].points.begin(), pieces_[other].points.end());
-            std::unique_ptr<PrimitiveCurve> curve = curveThrough(both);
-            if (!isFollowed(*curve, pieces_[piece].points) || !isFollowed(*curve, pieces_[other].points))
-                continue;
-            for (const int i : pieces_[other].points)
-                pieceOfPoint_[i] = piece;
-            pieces_[other] = {};
-            pieces_[piece] = {std::move(both), std::move(curve)};
-            return true;
+            if (uniteOn(curveThrough(both), piece, other)) return true;
         }
         return false;
+    }
+    bool uniteOn(std::unique_ptr<PrimitiveCurve> curve, int piece, int other)
+    {
+        std::vector<int>&points = pieces_[piece].points, &more = pieces_[other].points;
+        if (!isFollowed(*curve, points) || !isFollowed(*curve, more)) return false;
+        for (const int i : more)
+            pieceOfPoint_[i] = piece;
+        points.insert(points.end(), more.begin(), more.end());
+        pieces_[piece].curve = std::move(curve);
+        pieces_[other] = {};
+        return true;
+    }
+
+    const LinePrimitive* lineOf(int piece) const
+    {
+        return dynamic_cast<const LinePrimitive*>(pieces_[piece].curve.get());
+    }
+    /// A stretch of a line, by its parameters.
+    struct Gap {
+        double from, to;
+        double width() const { return to - from; }
+    };
+    /// Whether the profile goes another way there, as around a pilaster.
+    bool isFilledByOthers(const Gap& gap, int piece) const
+    {
+        constexpr std::ptrdiff_t fewest = 5;
+        const LinePrimitive& line = *lineOf(piece);
+        const auto isBeside = [&](int i) {
+            const double place = line.ParameterOf(points_[i]);
+            return place > gap.from && place < gap.to && line.Distance(points_[i]) < gap.width();
+        };
+        std::ptrdiff_t count = 0;
+        for (std::size_t i = 0; i < points_.size() && count < fewest; ++i) {
+            const bool isOther = pieceOfPoint_[i] != none && pieceOfPoint_[i] != piece;
+            count += isOther && isBeside(static_cast<int>(i));
+        }
+        return count == fewest;
+    }
+
+    /// Takes a line that goes on behind a gap, as where a kerb hides the road. False when there is none.
+    bool uniteAcrossGap(int piece, double widest)
+    {
+        for (int other = 0; other < static_cast<int>(pieces_.size()); ++other) {
+            const LinePrimitive *line = lineOf(piece), *next = lineOf(other);
+            if (line == nullptr || next == nullptr || other == piece) continue;
+            const auto [start, end] =
+                std::minmax({line->ParameterOf(line->StartPoint()), line->ParameterOf(line->EndPoint())});
+            const auto [low, high] =
+                std::minmax({line->ParameterOf(next->StartPoint()), line->ParameterOf(next->EndPoint())});
+            const Gap gap = low > end ? Gap{end, low} : Gap{high, start};
+            if (gap.width() < 0.0 || gap.width() > widest || isFilledByOthers(gap, piece)) continue;
+            std::vector<int> both = pieces_[piece].points;
+            both.insert(both.end(), pieces_[other].points.begin(), pieces_[other].points.end());
+            if (uniteOn(LinePrimitive::LSFit(placesOf(both)), piece, other)) return true;
+        }
+        return false;
+    }
+
+    /// Parts a line where other pieces fill its gaps.
+    void splitWhereOthersAre(int piece)
+    {
+        constexpr double longGap = 5.0;  // in mean distances from one point to the next
+        if (lineOf(piece) == nullptr) return;
+        const auto placeOf = [&](int i) { return lineOf(piece)->ParameterOf(points_[i]); };
+        std::vector<int> points = pieces_[piece].points;
+        std::ranges::sort(points, {}, placeOf);
+        const Gap all = {placeOf(points.front()), placeOf(points.back())};
+        std::vector<std::vector<int>> parts(1);
+        for (std::size_t i = 0; i < points.size(); ++i) {
+            const Gap gap = {placeOf(points[i > 0 ? i - 1 : 0]), placeOf(points[i])};
+            const bool isLong = gap.width() * static_cast<double>(points.size()) > longGap * all.width();
+            if (isLong && isFilledByOthers(gap, piece)) parts.emplace_back();
+            parts.back().push_back(points[i]);
+        }
+        if (parts.size() == 1) return;
+        release(piece);
+        for (std::vector<int>& part : parts) {
+            std::unique_ptr<LinePrimitive> line = LinePrimitive::LSFit(placesOf(part));
+            if (line) add({std::move(part), std::move(line)});
+        }
     }
 
     /// Whether it lies beside a piece, only a little too far.
@@ -264,9 +348,9 @@ private:
 
 std::vector<FittedCluster> GrowPieces(std::vector<FittedCluster> pieces,
                                       const std::vector<RyGePoint2d>& points, double spacing,
-                                      std::size_t fewestPoints)
+                                      std::size_t fewestPoints, double joinDistance, double widestGap)
 {
-    return PieceGrower(points, spacing).grow(std::move(pieces), fewestPoints);
+    return PieceGrower(points, spacing, joinDistance).grow(std::move(pieces), fewestPoints, widestGap);
 }
 
 }  // namespace Norvane::Ko::detail

@@ -17,9 +17,10 @@ struct FittedCluster {
 /// Makes of the first pieces of a section those that a draughtsman would draw. Each goes on as far as points
 /// follow it, and those that one line or arc can follow become one; noise is what tells. Pieces that leave
 /// their points are dropped, and points that are left over get pieces of their own, of at least
-/// `fewestPoints`. `spacing` is the usual one of the points.
+/// `fewestPoints`. `spacing` is the usual one of the points; those up to `joinDistance` apart follow one
+/// another, and lines go on behind gaps up to `widestGap`.
 std::vector<FittedCluster> GrowPieces(std::vector<FittedCluster> pieces,
                                       const std::vector<RyGePoint2d>& points, double spacing,
-                                      std::size_t fewestPoints);
+                                      std::size_t fewestPoints, double joinDistance, double widestGap);
 
 }  // namespace Norvane::Ko::detail

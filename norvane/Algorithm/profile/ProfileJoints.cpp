@@ -102,6 +102,7 @@ void ProfileJoiner::moveEnd(PieceEnd end, const RyGePoint2d& p)
 
 void ProfileJoiner::connect(const RyGePoint2d& from, const RyGePoint2d& to, std::vector<PieceEnd>& sequence)
 {
+    if (isFar(from, to)) return;
     sequence.push_back(2 * curves_.size());
     sequence.push_back(2 * curves_.size() + 1);
     curves_.push_back(std::make_unique<LinePrimitive>(from, to));
@@ -160,11 +161,10 @@ void ProfileJoiner::joinParallelLines(PieceEnd exit, PieceEnd entry, std::vector
         const RyGeVector2d across = {-i.Direction().y, i.Direction().x};
         const std::optional<RyGePoint2d> landing =
             CrossingOfLines(middle, across, j.StartPoint(), j.EndPoint() - j.StartPoint());
-        if (landing) {
-            moveEnd(exit, middle);
-            moveEnd(entry, *landing);
-        }
-        connect(landing ? middle : from, landing.value_or(to), sequence);
+        if (!landing || isFar(middle, *landing)) return;
+        moveEnd(exit, middle);
+        moveEnd(entry, *landing);
+        connect(middle, *landing, sequence);
         return;
     }
     // They meet halfway.

@@ -19,7 +19,7 @@ inline const RyGePoint2d& PointOfEnd(const CurveList& curves, PieceEnd end)
 }
 
 /// Makes neighbouring pieces of a profile meet: in a corner where their lines and circles cross near their
-/// ends, else over a straight connector, which is appended to the pieces.
+/// ends, else over a short straight connector, which is appended to the pieces.
 class ProfileJoiner {
 public:
     /// Lines that enclose less than `angleDegrees` count as parallel. Corners lie at most two `joinDistance`
@@ -40,9 +40,10 @@ private:
     void joinLineAndArc(PieceEnd exit, PieceEnd entry, std::vector<PieceEnd>& sequence);
     void joinArcs(PieceEnd exit, PieceEnd entry, std::vector<PieceEnd>& sequence);
 
+    /// Not over a long way: among furniture, most of that would be drawn where nothing is.
     void connect(const RyGePoint2d& from, const RyGePoint2d& to, std::vector<PieceEnd>& sequence);
     const RyGePoint2d& pointOf(PieceEnd end) const { return PointOfEnd(curves_, end); }
-    /// Whether a corner lies too far from an end for the end to move there.
+    /// Whether a corner lies too far from an end for the end to move there, or to be connected with it.
     bool isFar(const RyGePoint2d& corner, const RyGePoint2d& end) const
     {
         return corner.distanceTo(end) > 2.0 * joinDistance_;

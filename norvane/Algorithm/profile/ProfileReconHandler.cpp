@@ -138,8 +138,13 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
                                  option.unify ? UsualPointSpacing2d(points, spacing) : spacing};
     std::vector<FittedCluster> pieces =
         ClustersOfOneCurve(segments, points, closeness, option.minClusterSize);
-    if (option.unify)
-        pieces = GrowPieces(std::move(pieces), measured, closeness.spacing, option.minClusterSize);
+    const double joinDistance = option.distanceFactor * closeness.spacing;
+    if (option.unify) {
+        // Ends move as far to a corner.
+        const double widestGap = option.regularize ? 2.0 * joinDistance : 0.0;
+        pieces = GrowPieces(std::move(pieces), measured, closeness.spacing, option.minClusterSize,
+                            joinDistance, widestGap);
+    }
     for (auto& [cluster, curve] : pieces) {
         if (curve) curves_.push_back(std::move(curve));
         std::vector<RyGePoint3d>& lifted = clusters_.emplace_back();
@@ -152,8 +157,8 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
     }
     // On a line, the next point is so much nearer than ten are on average.
     const double tolerance = option.unify ? 0.4 * closeness.spacing : closeness.spacing;
-    if (option.regularize && !RegularizeProfile(curves_, option.distanceFactor * closeness.spacing,
-                                                option.regularizeAngle, tolerance, sequences_))
+    if (option.regularize &&
+        !RegularizeProfile(curves_, joinDistance, option.regularizeAngle, tolerance, sequences_))
         return ErrorCode::Failed;
     return ErrorCode::Success;
 }

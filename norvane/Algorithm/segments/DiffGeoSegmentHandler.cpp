@@ -60,8 +60,9 @@ ErrorCode DiffGeoSegmentHandler::GrowRegionsByCurvatureClass(PCDataHandle& handl
     if (result != ErrorCode::Success) return result;
 
     PCDataBase& data = *GetPCData(handle);
-    const double spacing = detail::MeanSpacing(data, detail::SpacingBy::six);
     const double gap = detail::PointSpacing(data, detail::SpacingBy::six).mean();
+    // Of an even scan with as many points to an area: those in lines are closer together than the lines.
+    const double spacing = std::sqrt(gap * detail::MeanSpacing(data, detail::SpacingBy::six));
     detail::ScannedSurface surface(ToPoint3dVector(smoothed), spacing);
     progress.createSubProgress(0.8, fitting);
     std::vector<CurvatureClass> classes;

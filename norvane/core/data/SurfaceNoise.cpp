@@ -59,7 +59,8 @@ Neighbourhoods LookAt(std::size_t pointCount, const FindNearestPoints& findNeare
 /// take longer and blur narrow surfaces.
 std::size_t FewestForNormals(double flatness, std::size_t count)
 {
-    constexpr double flatEnough = 0.33, deviation = 0.08;  // the latter in radians
+    // The latter in radians: nearly all normals are then right to 10 degrees.
+    constexpr double flatEnough = 0.33, deviation = 0.06;
     const double n = static_cast<double>(count);
     // The flatness falls as fast as the number of points grows.
     const double fewest = std::max(flatness * n / flatEnough, std::sqrt(flatness * n) / deviation);
@@ -71,7 +72,7 @@ std::size_t FewestForNormals(double flatness, std::size_t count)
 SurfaceNoise EstimateSurfaceNoise(std::size_t pointCount, const FindNearestPoints& findNearest)
 {
     constexpr std::size_t leastShare = 10;
-    constexpr double thin = 0.2, flat = 0.35, steady = 1.25;
+    constexpr double thin = 0.12, flat = 0.35, steady = 1.25;
     double lastThickness = 0.0;
     for (const std::size_t count : {10, 30, 100, 300}) {
         if (pointCount <= leastShare * count) break;

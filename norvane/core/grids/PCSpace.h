@@ -14,24 +14,17 @@ public:
     /// Replaces the cells by new ones, as many along x as along y and z, and so many that those with points
     /// hold about `pointsPerCell`. Nothing changes without points, and for less than 1 point per cell.
     void BuildGrid(Norvane::Ko::PCDataBase& data, int pointsPerCell);
-    /// The same for the points within a box.
-    void BuildGridWithin(const BBox& box, Norvane::Ko::PCDataBase& data, int pointsPerCell);
-    /// The same with cells that are about cubes, whatever the box is like: more along its longer sides.
-    void BuildCubesWithin(const BBox& box, Norvane::Ko::PCDataBase& data, int pointsPerCell);
     /// Adds a copy of `p` to its cell.
     void UpdateGrid(const RyGePoint3d& p);
 
     BBox GetBoundingBox() const { return box_; }
-    /// How many cells there are along each axis; along x alone when they are cubes.
+    /// How many cells there are along each axis.
     int GetSize() const { return sizeX(); }
-    int GetSizeX() const { return sizeX(); }
-    int GetSizeY() const { return sizeY(); }
-    int GetSizeZ() const { return sizeZ(); }
 
     /// The place of a coordinate among the cells, which may be none of them.
-    int I(double x) const { return placeOf(x, box_.minimum.x, box_.maximum.x, sizeX()); }
-    int J(double y) const { return placeOf(y, box_.minimum.y, box_.maximum.y, sizeY()); }
-    int K(double z) const { return placeOf(z, box_.minimum.z, box_.maximum.z, sizeZ()); }
+    int I(double x) const { return placeOf(x, box_.minimum.x, box_.maximum.x); }
+    int J(double y) const { return placeOf(y, box_.minimum.y, box_.maximum.y); }
+    int K(double z) const { return placeOf(z, box_.minimum.z, box_.maximum.z); }
 
     /// The cell around `p` and its place. Null, with the place untouched, outside of the grid.
     PCGrid* GetGrid(const RyGePoint3d& p, int& i, int& j, int& k)
@@ -42,13 +35,10 @@ public:
     BBox GetGridBox(int i, int j, int k) const;
 
 private:
-    static int placeOf(double coordinate, double low, double high, int size)
+    int placeOf(double coordinate, double low, double high) const
     {
-        return static_cast<int>((coordinate - low) / (high - low) * size);
+        return static_cast<int>((coordinate - low) / (high - low) * GetSize());
     }
-    /// Replaces the cells; `construct` makes them, told of their usual number along an axis and of the box.
-    template <class Construct>
-    void build(const BBox& box, Norvane::Ko::PCDataBase& data, int pointsPerCell, const Construct& construct);
 
     BBox box_;
 };

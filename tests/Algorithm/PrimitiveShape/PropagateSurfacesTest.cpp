@@ -70,9 +70,12 @@ TEST(Propagate, HardlyAnythingOnASlopedCeilingIsAPipe)
 {
     // Right above the scanner, noisy points stand in rings of any slope.
     constexpr int mostPicks = 20;
-    for (const double slope : {0.2, 0.6}) {
+    struct Case {
+        double slope, noise;
+    };
+    for (const auto& [slope, noise] : {Case{0.2, 0.005}, {0.6, 0.005}, {0.2, 0.006}}) {
         SCOPED_TRACE(slope);
-        TripodScan scan(0.005);
+        TripodScan scan(noise);
         const RyGeVector3d up = {2.0 * std::cos(slope), 0, 2.0 * std::sin(slope)};
         scan.addRectangle(RyGePoint3d{0, -1, 1.6} - 0.5 * up, up, {0, 2, 0});
         scan.takeFrom({0.1, 0, 0}, 0.009);
@@ -106,6 +109,32 @@ TEST(Propagate, WhereWallsMeetIsNoPipe)
         EXPECT_EQ(PropagateCylinder(data.handle, {x, 1.49, -0.79}, {}, cylinder, nullptr), ErrorCode::Failed);
         Cone cone;
         EXPECT_EQ(PropagateCone(data.handle, {x, 1.49, -0.79}, {}, cone, nullptr), ErrorCode::Failed);
+    }
+}
+
+TEST(Propagate, APipeAlongWhichAScannersLinesRun)
+{
+    constexpr double radius = 0.055, line = 0.035, step = 0.008;
+    std::vector<Point3d> points;
+    std::mt19937 random(1);
+    std::normal_distribution<double> noise(0.0, 0.001);
+    for (double x = 0.0; x < 2.0; x += step) {
+        for (double turn = 0.1; turn < std::numbers::pi; turn += line / radius) {
+            const double r = radius + noise(random);
+            points.push_back({x, r * std::cos(turn), 1.0 + r * std::sin(turn)});
+        }
+    }
+    const std::size_t onPipe = points.size();
+    for (double x = 0.0; x < 2.0; x += step) {
+        for (double y = -1.5; y < 1.5; y += line)
+            points.push_back({x, y, noise(random)});
+    }
+    TestData data(points);
+    for (std::size_t pick = 3; pick < onPipe; pick += onPipe / 20) {
+        SCOPED_TRACE(pick);
+        Cylinder cylinder;
+        ASSERT_EQ(PropagateCylinder(data.handle, points[pick], {}, cylinder, nullptr), ErrorCode::Success);
+        EXPECT_NEAR(cylinder.radius, radius, 0.002);
     }
 }
 

@@ -177,12 +177,19 @@ TEST(LinearPredictGroundFilter, UnevenGroundOfSteepWoodsIsGround)
     EXPECT_GT(right.others, 0.99);
 }
 
-TEST(LinearPredictGroundFilter, TheGroundOfStreetsDoesNotClimbWallsAndCars)
+TEST(LinearPredictGroundFilter, GroundClimbsTheFacesOfQuarriesButNoWallsAndCars)
 {
-    for (const Land land : {Land::town, Land::motorway}) {
+    struct Case {
+        Land land;
+        ScanKind kind;
+    };
+    for (const auto& [land, kind] : {Case{Land::town, ScanKind::inLines},
+                                     {Land::motorway, ScanKind::inLines},
+                                     {Land::quarry, ScanKind::severalTripods}})
+    {
         SCOPED_TRACE(static_cast<int>(land));
         const Outdoors street(land, 80.0, 2);
-        const Scan scan = TakeScan(street.place, ScanKind::inLines, 2, {50'000, 80'000});
+        const Scan scan = TakeScan(street.place, kind, 2, {50'000, 80'000});
         TestData data(scan.points);
         const std::vector<std::uint8_t> classes = Filter(data, defaultGroundFilterOption()).pointClasses;
         double ground = 0.0, found = 0.0, high = 0.0, taken = 0.0;

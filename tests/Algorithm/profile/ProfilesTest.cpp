@@ -314,6 +314,35 @@ TEST(Profiles, SectionsOfScansStayOnTheirPoints)
     }
 }
 
+TEST(Profiles, PilastersAsLowAsThePointSpacingAreDrawn)
+{
+    Outline facade(0.06, 0.0015);
+    for (const double x : {0.0, 3.0, 6.0})
+        facade.line({x, 0}, {x + 2.5, 0}).line({x + 2.5, 0.06}, {x + 3.0, 0.06});
+    ProfileReconOption option;
+    option.regularize = false;
+    ProfileReconstructResult result;
+    ASSERT_EQ(ProfileReconstruct(facade.rotated(0.0), identity, {}, option, result, nullptr),
+              ErrorCode::Success);
+    const auto isPilaster = [](const CurveRecord2d& c) {
+        return std::abs(c.d1 - 0.06) < 0.01 && std::abs(c.d3 - 0.06) < 0.01 && std::abs(c.d2 - c.d0) > 0.3;
+    };
+    EXPECT_EQ(std::ranges::count_if(result.curves, isPilaster), 3);
+}
+
+TEST(Profiles, LinesGoOnBehindSmallGapsOnlyWhenJoined)
+{
+    const std::vector<Point2d> section =
+        Outline(0.01, 0.001).line({0, 0}, {2, 0}).line({2.2, 0}, {3, 0}).rotated(0.3);
+    for (const bool regularize : {true, false}) {
+        ProfileReconOption option;
+        option.regularize = regularize;
+        ProfileReconstructResult result;
+        ASSERT_EQ(ProfileReconstruct(section, identity, {}, option, result, nullptr), ErrorCode::Success);
+        EXPECT_EQ(result.curves.size(), regularize ? 1u : 2u);
+    }
+}
+
 TEST(Profiles, NothingIsDrawnBetweenTheLegsOfATable)
 {
     Outline legs(0.004, 0.001);

@@ -293,27 +293,6 @@ TEST(Grids, CopiesOfPoints)
     EXPECT_EQ(i, -1);
 }
 
-TEST(Grids, CubesInBoxesOfAnyShape)
-{
-    for (const RyGeVector3d& sides : {RyGeVector3d{10, 10, 10}, {40, 27, 9}, {3, 30, 5}}) {
-        SCOPED_TRACE(testing::Message() << sides.x << " x " << sides.y << " x " << sides.z);
-        const RyGePoint3d low = {500, 200, 100};
-        const std::vector<Point3d> points = PointsOfBox(low, sides, 10000);
-        PCDataDefault data(points);
-        PCSpace grid;
-        grid.BuildCubesWithin({low, low + sides}, data, 10);
-        std::size_t count = 0;
-        grid.ForEachCell([&](const PCGrid& cell) { count += cell.GetPts().size(); });
-        EXPECT_EQ(count, points.size());
-        const RyGeVector3d cell = grid.GetGridBox(0, 0, 0).sides();
-        EXPECT_NEAR(cell.x / cell.y, 1.0, 0.2);
-        EXPECT_NEAR(cell.x / cell.z, 1.0, 0.2);
-        int i = 0, j = 0, k = 0;
-        ASSERT_NE(grid.GetGrid(ToRyGePoint3d(points[1]), i, j, k), nullptr);
-        EXPECT_TRUE(i == grid.GetSizeX() - 1 && j == grid.GetSizeY() - 1 && k == grid.GetSizeZ() - 1);
-    }
-}
-
 TEST(Grids, CellsAreEmptiedBySize)
 {
     std::vector<RyGePoint2d> points(10, {0, 0});
