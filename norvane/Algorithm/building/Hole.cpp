@@ -40,7 +40,8 @@ ErrorCode ExtractHole(PCDataHandle& handle, const HoleInfoOption& option, HoleIn
     if (request.isCancelled()) return ErrorCode::Cancelled;
     const std::vector<RyGePoint3d> rim =
         detail::RimInBetterGrid(patch->points, frame, [&](const std::vector<RyGePoint2d>& points) {
-            return detail::FindHolePoints(points, option.cellFactor * patch->spacing, patch->widestGap());
+            return detail::FindHolePoints(points, option.cellFactor * patch->spacing,
+                                          patch->widestGap(detail::widestGapInSpacings));
         });
     if (request.isCancelled()) return ErrorCode::Cancelled;
     if (rim.empty()) return ErrorCode::Failed;

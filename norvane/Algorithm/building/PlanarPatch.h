@@ -18,12 +18,10 @@ struct PlanarPatch {
     double spacing = 0.0, largestSpacing = 0.0;
     PlaneFitRecord plane;
 
-    /// Wider gaps between the points are openings; 0 where all are spread evenly.
-    double widestGap() const
+    /// Gaps between the points of `spacings` where they are sparse; 0 where all are spread evenly.
+    double widestGap(double spacings) const
     {
-        // At the far end of a wall, lines lie farther apart than nearly everywhere else.
-        constexpr double widest = 3.0;
-        return largestSpacing > spacing ? widest * largestSpacing : 0.0;
+        return largestSpacing > spacing ? spacings * largestSpacing : 0.0;
     }
 };
 
