@@ -103,24 +103,21 @@ ErrorCode ExtractFacadeWorker(const PlanarPatch& patch, const ExtractFacadeOptio
 
     Progress stage(progress, 0.3);
     const double cellSize = option.cellFactor * patch.spacing;
-    // Windows may be as narrow as a few lines of the scanner.
-    constexpr double widestInSpacings = 3.0;
-    const double widestGap = patch.widestGap(widestInSpacings);
     // A single empty cell makes no opening of a narrow piece of wall.
-    const ErrorCode code =
-        SearchInCells(points, cellSize, std::max(widestGap, 2.0 * cellSize), facade, stage);
+    const double widestGap = std::max(patch.widestGap(), 2.0 * cellSize);
+    const ErrorCode code = SearchInCells(points, cellSize, widestGap, facade, stage);
     if (code != ErrorCode::Success) return code;
     progress.setProgress(0.9);
     // Small openings only show in smaller cells, in which some of the others would be lost.
     constexpr double smaller = 0.7;
     Facade inDetail;
-    if (SearchInCells(points, smaller * cellSize, widestGap, inDetail, DummyProgress::instance()) ==
+    if (SearchInCells(points, smaller * cellSize, patch.widestGap(), inDetail, DummyProgress::instance()) ==
         ErrorCode::Success)
         AddOpeningsApart(inDetail.openings, facade);
     // Where a line of the scanner runs off the end of the wall, the corner beyond it is open to one side.
     std::erase_if(facade.openings, [&](const FacadeOpening& opening) {
         const RyGeVector2d sides = opening.high - opening.low;
-        return std::min(sides.x, sides.y) < widestGap;
+        return std::min(sides.x, sides.y) < patch.widestGap();
     });
     return progress.isCancelled() ? ErrorCode::Cancelled : ErrorCode::Success;
 }

@@ -40,8 +40,7 @@ ErrorCode ExtractHole(PCDataHandle& handle, const HoleInfoOption& option, HoleIn
     if (request.isCancelled()) return ErrorCode::Cancelled;
     const std::vector<RyGePoint3d> rim =
         detail::RimInBetterGrid(patch->points, frame, [&](const std::vector<RyGePoint2d>& points) {
-            return detail::FindHolePoints(points, option.cellFactor * patch->spacing,
-                                          patch->widestGap(detail::widestGapInSpacings));
+            return detail::FindHolePoints(points, option.cellFactor * patch->spacing, patch->widestGap());
         });
     if (request.isCancelled()) return ErrorCode::Cancelled;
     if (rim.empty()) return ErrorCode::Failed;

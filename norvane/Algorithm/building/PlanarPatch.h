@@ -18,11 +18,8 @@ struct PlanarPatch {
     double spacing = 0.0, largestSpacing = 0.0;
     PlaneFitRecord plane;
 
-    /// Gaps between the points of `spacings` where they are sparse; 0 where all are spread evenly.
-    double widestGap(double spacings) const
-    {
-        return largestSpacing > spacing ? spacings * largestSpacing : 0.0;
-    }
+    /// Wider gaps between the points are openings; 0 where all are spread evenly.
+    double widestGap() const { return largestSpacing > spacing ? widestGapInSpacings * largestSpacing : 0.0; }
 };
 
 /// Takes all points of a handle for one patch, and the spacing from some of them. Nothing when there is no
