@@ -97,7 +97,9 @@ public:
         const Run upper = firstRun([=](int k) { return top - k; });
         const int highest = top - upper.first;
         const bool standsAndHangs = lower.length() >= 2 && upper.length() >= 2;
-        return highest >= 0.8 * height() && (standsAndHangs || upper.length() >= 3);
+        // The ceiling takes the topmost cells.
+        const double nearCeiling = std::min(0.8 * height(), height() - 4.0);
+        return highest >= nearCeiling && (standsAndHangs || upper.length() >= 3);
     }
 
 private:
