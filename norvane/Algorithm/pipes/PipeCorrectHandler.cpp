@@ -8,6 +8,7 @@
 #include "norvane/Algorithm/pipes/PipeElements.h"
 #include "norvane/Algorithm/pipes/PipeSizes.h"
 #include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/numeric/LinesInSpace.h"
 
 using namespace Norvane::Ko;
 using namespace Norvane::Ko::detail;
@@ -38,6 +39,16 @@ std::size_t NearestEnd(const std::vector<PipeEnd>& ends, const RyGePoint3d& p)
 double TangentOfHalf(double turn)
 {
     return std::sqrt((1.0 - turn) / (1.0 + turn));
+}
+
+/// Whether the piece with this end passes into the elbow, wherever both were measured to end.
+bool RunsAlong(const PipeElement& elbow, const PipeEnd& end)
+{
+    const RyGePoint3d centre = ToRyGePoint3d(elbow.point);
+    RyGePoint3d nearest;
+    const double distance = ProjectPointOnLine(centre, end.position, end.outward, nearest);
+    return std::abs(distance - elbow.bendRadius) < elbow.radius &&
+           std::abs((nearest - centre).dotProduct(ToRyGeVector3d(elbow.vector))) < elbow.radius;
 }
 
 }  // namespace
@@ -224,6 +235,7 @@ void NonStandardPipeCorrectHandler::addElbows(const Pipe& pipe)
     const std::vector<PipeEnd> ends = this->ends();
     for (const PipeElement& elbow : pipe.elements) {
         if (elbow.kind != PipeElement::elbow) continue;
+        elbows_.push_back(elbow);
         const RyGePoint3d start = PointOfElbow(elbow, elbow.startAngle);
         const RyGePoint3d end = PointOfElbow(elbow, elbow.endAngle);
         const std::size_t first = NearestEnd(ends, start), second = NearestEnd(ends, end);
@@ -245,7 +257,15 @@ bool NonStandardPipeCorrectHandler::Correct()
         next_[second] = first;
         bendRadii[first] = bendRadii[second] = radius;
     }
-    JoinNearestEnds(ends(), next_);
+    const std::vector<PipeEnd> ends = this->ends();
+    JoinNearestEnds(ends, next_);
+    for (std::size_t end = 0; end < next_.size(); ++end) {
+        if (next_[end] == noEnd || bendRadii[end] > 0.0) continue;
+        const auto elbow = std::ranges::find_if(elbows_, [&](const PipeElement& measured) {
+            return RunsAlong(measured, ends[end]) && RunsAlong(measured, ends[next_[end]]);
+        });
+        if (elbow != elbows_.end()) bendRadii[end] = elbow->bendRadius;
+    }
     correctJoints([&](std::size_t end, double) { return bendRadii[end]; });
     return true;
 }

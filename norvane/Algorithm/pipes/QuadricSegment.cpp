@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
+#include "norvane/Algorithm/PrimitiveShape/PickedSurface.h"
 #include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
 #include "norvane/core/numeric/PlaneFrame.h"
 #include "norvane/core/numeric/RandomDraws.h"
@@ -21,8 +22,8 @@ namespace {
 /// What the scanner sees of a pipe, at least, and what a sample of a wide one holds.
 constexpr double leastTurn = std::numbers::pi / 6.0, leastTurnOfSample = std::numbers::pi / 36.0;
 
-/// Cones fit whatever cylinders do, and a little better.
-constexpr double coneHandicap = 1.2;
+/// Cones and tori fit whatever cylinders do, and a little better.
+constexpr double handicap = 1.2;
 
 /// Whether the torus bends less than any elbow does, as one that was fitted to a straight pipe.
 bool IsWide(const TorusPrimitive& torus)
@@ -60,7 +61,7 @@ bool IsClearlyConical(const Primitive& cone, const SurfaceRegion& region)
 {
     CylinderPrimitive cylinder;
     return !FitRegion(cylinder, region) ||
-           SumOfDistances(cylinder, region.points) > coneHandicap * SumOfDistances(cone, region.points);
+           SumOfDistances(cylinder, region.points) > handicap * SumOfDistances(cone, region.points);
 }
 
 /// Lets an elbow grow. Where it runs on along a straight pipe and gets ever wider, it starts again and stays
@@ -110,6 +111,36 @@ private:
     std::vector<bool> isListed_;
 };
 
+/// The points around a seed, from which surfaces grow; nothing where too few are free.
+SurfaceRegion SampleAround(FreePoints& points, std::size_t seed, const SurfaceTolerance& tolerance)
+{
+    constexpr std::size_t size = 400;
+    SampleSearch search(points, seed, tolerance.normalThreshold);
+    search.extendBeyond(size);
+    return search.sample().size() < size / 2 ? SurfaceRegion() : search.sample();
+}
+
+/// Fits a surface to a sample. False when it can't be a pipe, or the sample doesn't lie on it.
+bool FitPipe(Primitive& surface, const SurfaceRegion& sample, const SurfaceTolerance& tolerance)
+{
+    constexpr float mostBad = 0.15F;
+    const SurfaceTolerance roughly = {3.0F * tolerance.distance,
+                                      static_cast<float>(0.98 * tolerance.normalThreshold)};
+    return FitSample(surface, sample, roughly, mostBad) && CanBePipe(surface, sample, leastTurnOfSample);
+}
+
+/// As many points as lie on one pipe with the seed: near its ends these are few, and far from the scanner it
+/// takes more to see it.
+SurfaceRegion SampleOfPipe(FreePoints& points, std::size_t seed, const SurfaceTolerance& tolerance)
+{
+    for (const std::size_t fewest : {50, 400, 1600}) {
+        CylinderPrimitive pipe;
+        auto start = FindSurfaceStart(points, seed, pipe, fewest, tolerance);
+        if (start && FitPipe(pipe, start->sample, tolerance)) return std::move(start->sample);
+    }
+    return SampleAround(points, seed, tolerance);
+}
+
 /// Adds points on the far side of gaps, where clamps, flanges and shadows hide a pipe: those that lie on the
 /// same cylinder beyond its ends.
 void AddBeyondGaps(PCDataBase& data, const PrimitiveShapesNS::Cylinder& shape,
@@ -147,16 +178,12 @@ void AddBeyondGaps(PCDataBase& data, const PrimitiveShapesNS::Cylinder& shape,
 
 std::vector<CandidateShape> QuadricSegment::GenerateCandidates(const SurfaceRegion& sample) const
 {
-    constexpr float mostBad = 0.15F;
-    const SurfaceTolerance roughly = {3.0F * tolerance_.distance,
-                                      static_cast<float>(0.98 * tolerance_.normalThreshold)};
     std::vector<CandidateShape> candidates;
     for (Primitive* prototype : prototypes_) {
-        if (!FitSample(*prototype, sample, roughly, mostBad) ||
-            !CanBePipe(*prototype, sample, leastTurnOfSample))
-            continue;
+        if (!FitPipe(*prototype, sample, tolerance_)) continue;
         double score = SumOfDistances(*prototype, sample.points);
-        if (prototype->Identifier() == Primitive::coneKind) score *= coneHandicap;
+        const std::size_t kind = prototype->Identifier();
+        if (kind == Primitive::coneKind || kind == Primitive::torusKind) score *= handicap;
         if (std::isfinite(score)) candidates.push_back({prototype, score});
     }
     std::ranges::sort(candidates, {}, &CandidateShape::score);
@@ -182,41 +209,36 @@ std::vector<std::unique_ptr<PrimitiveShape>> QuadricSegment::Detect(PCDataBase& 
 std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataBase& data, std::size_t seed,
                                                                          Progress& progress) const
 {
-    constexpr std::size_t usualSample = 400;
-    // Far from the scanner it takes more points to see the pipe that was picked, and fewer near its end.
-    constexpr std::size_t samplesAtPick[] = {usualSample, 800, 1600, 200, 100};
     constexpr int mostSampleFailures = 30, mostFailures = 10;
     const std::size_t count = data.size();
     FreePoints points(data);
     PendingSeeds pending(count), besidePick(count);
     std::vector<FoundSurface> surfaces;
     SeedRuntimeRandomFromTime();
-    std::size_t sampleSize = usualSample, tries = 0;
     const auto drawSeed = [&]() -> std::optional<std::size_t> {
-        if (surfaces.empty() && ++tries < std::size(samplesAtPick)) {
-            sampleSize = samplesAtPick[tries];
-            return seed;
-        }
-        sampleSize = usualSample;
         if (!surfaces.empty()) return pending.draw(points);
         // Where no surface shows at the pick itself, one may beside it.
         const std::optional<std::size_t> beside = besidePick.draw(points);
         return beside ? beside : RandomIndex(static_cast<int>(count));
     };
 
+    besidePick.addAround(SampleAround(points, seed, tolerance_).indices, points);
+    SurfaceRegion sample = SampleOfPipe(points, seed, tolerance_);
     std::size_t taken = 0;
     int sampleFailures = 0, failures = 0;
-    for (std::optional next = seed; next && !progress.isCancelled(); next = drawSeed()) {
-        SampleSearch search(points, *next, tolerance_.normalThreshold);
-        search.extendBeyond(sampleSize);
-        if (tries == 0 && surfaces.empty()) besidePick.addAround(search.sample().indices, points);
-        if (search.sample().size() < sampleSize / 2) {
+    std::optional next = seed;
+    const auto goOn = [&] {
+        next = drawSeed();
+        if (next) sample = SampleAround(points, *next, tolerance_);
+    };
+    for (; next && !progress.isCancelled(); goOn()) {
+        if (sample.size() == 0) {
             if (++sampleFailures == mostSampleFailures) break;
             continue;
         }
         sampleFailures = 0;
 
-        const std::vector<CandidateShape> candidates = GenerateCandidates(search.sample());
+        const std::vector<CandidateShape> candidates = GenerateCandidates(sample);
         GrowingRegion region;
         const auto grown = std::ranges::find_if(candidates, [&](const CandidateShape& candidate) {
             return GrowCandidate(points, *next, *candidate.prototype, region, progress);

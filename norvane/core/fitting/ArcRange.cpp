@@ -25,7 +25,7 @@ using Histogram = std::array<double, binCount>;
 /// Closes the gaps between the lines of points along the axis that a scanner on a tripod leaves on an upright
 /// column, and between single points where they are few. Such gaps are about equally wide all over the
 /// covered stretch.
-void FillBetweenLines(Histogram& counts, double fewestInLine)
+void FillBetweenLines(Histogram& counts)
 {
     // Two gaps and the three lines around them are the fewest that show a quarter of a circle.
     constexpr int widestGap = 45;
@@ -41,9 +41,7 @@ void FillBetweenLines(Histogram& counts, double fewestInLine)
     for (int b = 0; b < binCount; ++b) {
         if (counts[b] > 0.0 && counts[b] >= fewest) lines.push_back(b);
     }
-    const double inLines = std::accumulate(lines.begin(), lines.end(), 0.0,
-                                           [&](double sum, int line) { return sum + counts[line]; });
-    if (lines.empty() || inLines < fewestInLine * static_cast<double>(lines.size())) return;
+    if (lines.empty()) return;
     lines.push_back(lines.front() + binCount);
 
     // Half of the covered stretch lies in gaps up to the typical one.
@@ -103,7 +101,7 @@ std::optional<ArcRange> EstimateArcAngleRange(std::span<const RyGePoint2d> point
 }
 
 std::optional<ArcRange> EstimateCircleArcRange(std::span<const RyGePoint2d> points, const RyGePoint2d& centre,
-                                               double radius, double fewestInLine)
+                                               double radius)
 {
     constexpr double degree = std::numbers::pi / 180.0;
     Histogram counts{};
@@ -113,7 +111,7 @@ std::optional<ArcRange> EstimateCircleArcRange(std::span<const RyGePoint2d> poin
         const double angle = AngleFromCosSin((p.x - centre.x) / d, (p.y - centre.y) / d);
         counts[static_cast<int>(angle / degree) % binCount] += 1.0;
     }
-    FillBetweenLines(counts, fewestInLine);
+    FillBetweenLines(counts);
     const Histogram smoothed = Smooth(counts);
 
     // Twice around, so that a run through 0 stays in one piece.
@@ -134,7 +132,7 @@ std::optional<ArcRange> EstimateCircleArcRange(std::span<const RyGePoint2d> poin
 }
 
 std::optional<ArcRange> EstimateCylinderArcRange(std::span<const RyGePoint3d> points,
-                                                 const DirectionAngles& axis, double fewestInLine)
+                                                 const DirectionAngles& axis)
 {
     if (points.empty()) return std::nullopt;
     const PlaneFrame across(points[0], axis);
@@ -145,7 +143,7 @@ std::optional<ArcRange> EstimateCylinderArcRange(std::span<const RyGePoint3d> po
     RyGePoint2d centre;
     double radius = 0.0;
     if (!FitCircle2d(section, centre, radius)) return std::nullopt;
-    return EstimateCircleArcRange(section, centre, radius, fewestInLine);
+    return EstimateCircleArcRange(section, centre, radius);
 }
 
 std::optional<ContiguousRange> LongestContiguousRange(std::vector<double>& values, double widestGap)

@@ -23,15 +23,15 @@ std::optional<ArcRange> EstimateArcAngleRange(std::span<const RyGePoint2d> point
 
 /// The longest stretch of the circle that is covered without a gap of more than some degrees, in whole
 /// degrees. Where points stand in lines along the axis or are few, wider gaps between neighbours count as
-/// covered; those between lines of fewer than `fewestInLine` points, on average, don't. Points farther from
-/// the circle than a tenth of its radius don't count; none when no point is left.
+/// covered. Points farther from the circle than a tenth of its radius don't count; none when no point is
+/// left.
 std::optional<ArcRange> EstimateCircleArcRange(std::span<const RyGePoint2d> points, const RyGePoint2d& centre,
-                                               double radius, double fewestInLine = 1.0);
+                                               double radius);
 
 /// The same for a cylinder, given the angles of its axis. The range counts in the frame that `PlaneFrame`
 /// makes of them. None also when the points, seen along the axis, lie on no circle.
 std::optional<ArcRange> EstimateCylinderArcRange(std::span<const RyGePoint3d> points,
-                                                 const DirectionAngles& axis, double fewestInLine = 1.0);
+                                                 const DirectionAngles& axis);
 
 /// A stretch of numbers: its first value, and how far it reaches from there.
 struct ContiguousRange {

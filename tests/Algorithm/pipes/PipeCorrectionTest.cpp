@@ -250,6 +250,12 @@ TEST(CorrectPipe, MeasuredElbowsWithoutStandardSizes)
     for (const PipeElement& element : pipe.elements)
         EXPECT_NEAR(element.radius, 0.053, 1e-12);
 
+    // The scanner saw half of the first elbow, and not where the pipe goes on.
+    Pipe partly = route;
+    partly.elements[1].endAngle *= 0.5;
+    partly.elements[2].point.y += 0.2;
+    EXPECT_LE(Deviation(Corrected(partly, false), 0, route), 1e-9);
+
     measured.elements.erase(measured.elements.begin() + 1);
     EXPECT_EQ(Corrected(measured, false).elements.size(), 4U) << "the corner without elbow stays one";
 }

@@ -73,16 +73,15 @@ TEST(ArcRange, LinesAndFewPointsCoverWhatLiesBetween)
     struct Case {
         const char* what;
         const std::vector<RyGePoint2d>& points;
-        double fewestInLine, least, most;
+        double least, most;
     };
-    const Case cases[] = {{"column seen in ten lines", column, 10, 125, 135},
-                          {"half a pipe of sixty points", few, 1, 150, 190},
-                          {"the same, which might be strays", few, 10, 0, 120},
-                          {"stray points behind half a pipe", halfPipe, 1, 180, 200},
-                          {"corner seen in ten lines", corner, 1, 30, 45}};
+    const Case cases[] = {{"column seen in ten lines", column, 125, 135},
+                          {"half a pipe of sixty points", few, 150, 190},
+                          {"stray points behind half a pipe", halfPipe, 180, 200},
+                          {"corner seen in ten lines", corner, 30, 45}};
     for (const Case& c : cases) {
         SCOPED_TRACE(c.what);
-        const auto range = EstimateCircleArcRange(c.points, {3, 4}, 1.0, c.fewestInLine);
+        const auto range = EstimateCircleArcRange(c.points, {3, 4}, 1.0);
         ASSERT_TRUE(range);
         const double covered =
             std::remainder(range->end - range->start - std::numbers::pi, 2 * std::numbers::pi);
