@@ -246,8 +246,9 @@ private:
     void splitWhereOthersAre(int piece)
     {
         constexpr double longGap = 5.0;  // in mean distances from one point to the next
-        if (lineOf(piece) == nullptr) return;
-        const auto placeOf = [&](int i) { return lineOf(piece)->ParameterOf(points_[i]); };
+        const LinePrimitive* line = lineOf(piece);
+        if (line == nullptr) return;
+        const auto placeOf = [&](int i) { return line->ParameterOf(points_[i]); };
         std::vector<int> points = pieces_[piece].points;
         std::ranges::sort(points, {}, placeOf);
         const Gap all = {placeOf(points.front()), placeOf(points.back())};
@@ -261,8 +262,8 @@ private:
         if (parts.size() == 1) return;
         release(piece);
         for (std::vector<int>& part : parts) {
-            std::unique_ptr<LinePrimitive> line = LinePrimitive::LSFit(placesOf(part));
-            if (line) add({std::move(part), std::move(line)});
+            std::unique_ptr<LinePrimitive> own = LinePrimitive::LSFit(placesOf(part));
+            if (own) add({std::move(part), std::move(own)});
         }
     }
 
