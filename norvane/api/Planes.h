@@ -149,7 +149,8 @@ NORVANE_API ErrorCode DetectPlanes(PCDataHandle& data, const PlaneDetectOption& 
 /// ends just before the corner. The result stays as it is when there is no plane (Failed), when no planes
 /// meet (Failed, unless their boundaries were asked for) and for a single one (InvalidInput, likewise).
 ///
-/// Reads the fields of the option that tell how planes are found and bounded.
+/// Reads the fields of the option that tell how planes are found and bounded. With `filterSmallPlanes`, a
+/// plane has at least 500 points.
 NORVANE_API ErrorCode AutoExtractPlane_Precise(PCDataHandle& data, const AutoPlaneOption& option,
                                                PlaneResult& result, IProgressCallback* callback);
 
@@ -172,6 +173,9 @@ NORVANE_API ErrorCode EstimatePrincipalAxis(PCDataHandle& data, PrincipalAxisRes
 /// Finds all planes of a scan, as `DetectPlanes` does, also small ones and, with `computeBoundary`, the rims,
 /// the edges in which planes meet and the corners of both. Appends to the result, the largest plane first;
 /// Success also when there is none. InvalidInput for fewer than 10 points.
+///
+/// Both faces of a wall may come as one plane where it is thinner than the distance allowed, by default two
+/// point spacings. `DetectPlanes` with a distance in the unit of the points tells them apart.
 ///
 /// Reads `distanceFactor`, `filterSmallPlanes`, `minPlaneSizePercent` (0.1 when above 100) and the fields
 /// that tell how planes are bounded and whether they get their points; not the other distances, nor

@@ -360,8 +360,10 @@ bool PlaneSearch::fits(const Growth& plane, int i) const
 /// where the surface may go on bending away.
 void PlaneSearch::addPoints(PCIndexGrid& cell, const RyGePoint3d& beside, Growth& plane) const
 {
-    // What else leads away from the plane leaves less of its points as near as that.
-    constexpr double surface = 0.25;
+    // What else leads away from the plane leaves less of its points as near as that: a wall across it those
+    // within the noise, which may be a good part of a cell.
+    constexpr double clearly = 1.2, least = 0.25, most = 0.75;
+    const double surface = std::clamp(clearly * 2.0 * exactness_ / grid_.GetCellDimension(), least, most);
     const std::vector<int>& indices = cell.GetPtIndices();
     const std::size_t count = indices.size();
     if (count < 2) return;

@@ -102,6 +102,16 @@ TEST(PlaneSearch, FindsTheFacesOfRoomsAndNothingAslant)
     }
 }
 
+TEST(PlaneSearch, TableTopsEndAtTheWallsOfANoisyScan)
+{
+    for (const unsigned seed : {13U, 14U, 33U}) {
+        SCOPED_TRACE(seed);
+        const Rooms rooms({}, seed);
+        const Scan scan = TakeScan(rooms.place, ScanKind::handHeld, seed, {40'000, 80'000});
+        ExpectFaces(rooms, scan, AutomaticPlanes(scan.points));
+    }
+}
+
 TEST(PlaneSearch, ACeilingRightOverTheScannerIsFlat)
 {
     for (unsigned seed = 0; seed < 4; ++seed) {
