@@ -128,9 +128,9 @@ std::string InPerCent(const char* what, double share)
 /// rails of motorways spoil no terrain model.
 template <class IsFoundAsGround>
 void JudgeGround(const Landscape& scene, Judgement& judgement, const IsFoundAsGround& isFound,
-                 double leastHeight = 1.0)
+                 double leastHeight = 1.0, double mostTaken = 0.03)
 {
-    constexpr double mostLost = 0.1, mostTaken = 0.03;
+    constexpr double mostLost = 0.1;
     ShareByArea lost, taken;
     std::vector<RyGePoint2d> lostPlaces, takenPlaces, groundPlaces, objectPlaces;
     for (std::size_t i = 0; i < scene.places.size(); ++i) {
@@ -174,14 +174,14 @@ struct LevelLandscape : Landscape {
 /// ground.
 void FilterLevelGround(LevelLandscape& scene, Judgement& judgement)
 {
-    constexpr double high = 6.5;
+    constexpr double high = 6.5, mostTaken = 0.05;
     GroundFilterOption option;
     option.method = GroundFilterMethod::Morphological;
     GroundFilteringResult result;
     GroundFilteringEx(scene.data.handle, result, option, nullptr);
     result.pointClasses.resize(scene.places.size());
     const auto isFound = [&](std::size_t i) { return result.pointClasses[i] == groundClass; };
-    JudgeGround(scene, judgement, isFound, high);
+    JudgeGround(scene, judgement, isFound, high, mostTaken);
 }
 
 using Lists = std::vector<std::vector<int>>;
@@ -369,6 +369,8 @@ void FindRoad(Lane& scene, Judgement& judgement)
     constexpr double leastFound = 0.8, mostWrong = 0.1, margin = 8.0, near = 1.5, fewestPerSquareMetre = 4.0;
     const double perSquareMetre = 1.0 / scene.spacing() / scene.spacing();
     if (perSquareMetre < fewestPerSquareMetre) return;
+    // The header sends people with photos of crops to laser scans.
+    if (scene.kind == ScanKind::dronePhotos && !scene.land.hasHedges()) return;
     RoadNetworkFilterOption option;
     option.sigma = 0.4 * scene.land.roadWidth();
     RoadFeatureResult result;

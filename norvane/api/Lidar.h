@@ -81,8 +81,9 @@ struct GroundFilteringResult {
 /// are no numbers keep their class.
 ///
 /// Does well with scans from the air, from vehicles and from tripods, and in dense woods, where one echo in a
-/// hundred from the ground is enough. Most of a bridge counts as ground, and ground that a tripod sees only
-/// beyond a cutting or a row of houses may count as an object.
+/// hundred from the ground is enough. Most of a bridge counts as ground, and so do wide crops in photos from
+/// drones, which only show their tops. Ground that a tripod sees only beyond a cutting or a row of houses may
+/// count as an object, and so may the upper benches of a quarry whose faces weren't seen.
 ///
 /// `InvalidInput` for an empty handle and for sizes that are not positive. By linear prediction `Failed` when
 /// there are fewer than 3 terrain points and `collectTerrain` is set, or no three cells along a tile; the
@@ -171,7 +172,7 @@ struct LiDARDataSegmentResult {
 /// apart from stray ones, and objects. `InvalidInput` for an empty handle, data that can't be prepared, a
 /// `voxelSize` that isn't positive and indices of no point; `Failed` when there are no points to segment. The
 /// result then stays as it was, as it does after a cancel. On hillsides most of the ground ends up in
-/// objects: `LiDARDataSegmentEx` finds it.
+/// objects, and low flat roofs count as ground: filter the ground first, or take `LiDARDataSegmentEx`.
 NORVANE_API ErrorCode LiDARObjectSegmentEx(PCDataHandle& handle, const std::vector<int>& indices,
                                            const LiDARObjectSegmentOption& option,
                                            LiDARDataSegmentResult& result, IProgressCallback* callback);
@@ -300,7 +301,8 @@ struct RoadFeatureResult {
 /// middle is found, and nine tenths of the edges to a metre. Roads between lawns are not, in woods few are,
 /// and between houses a band of gardens looks like a road as well. Curbs show only where heights are off by
 /// less than a centimetre; roads that run in a ring get no points. Scans from vehicles are no use: their
-/// ground thins out towards both sides, and looks like a band itself.
+/// ground thins out towards both sides, and looks like a band itself. Photos from drones only show the tops
+/// of crops, which count as ground where these are wide: take a laser scan there.
 ///
 /// Takes 4 points a square metre, between hedges 8. With fewer, half of a road may be missing, with one
 /// `minLineLength` has to be about 20, and below that no road is found. Classifies the points, also in the

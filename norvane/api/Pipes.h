@@ -50,10 +50,11 @@ struct Pipe {
 /// Follows the pipe on which the point of the scan nearest to `seed` lies, from piece to piece, and appends
 /// its straight pieces and elbows in the order in which they are found; `CorrectPipe` orders and joins them.
 /// Where something hides the pipe, such as a flange, a support or a shadow, it goes on behind it, up to 0.8
-/// times the length of the straight piece before. Stretches of fewer than 200 points are missed. When no
-/// surface shows at `seed` or beside it, the search goes on from random points, and may answer another pipe
-/// of the scan. Of the option it reads `distanceFactor`, `normalThreshold` and `minSupport`. Success also
-/// when there is no pipe; Failed when there is no such point, Cancelled when the callback asked to stop.
+/// times the length of the straight piece before. Stretches of fewer than 200 points are missed, such as the
+/// elbows of small pipes: `CorrectPipe` with `standard` puts these back. When no surface shows at `seed` or
+/// beside it, the search goes on from random points, and may answer another pipe of the scan. Of the option
+/// it reads `distanceFactor`, `normalThreshold` and `minSupport`. Success also when there is no pipe; Failed
+/// when there is no such point, Cancelled when the callback asked to stop.
 NORVANE_API ErrorCode ExtractPipe(PCDataHandle& data, Point3d seed, const QuadricOption& option, Pipe& pipe,
                                   IProgressCallback* callback);
 

@@ -19,7 +19,8 @@ struct ProfileReconOption {
     /// Largest angle in degrees between the directions of neighbouring points of one piece. 20 finds more of
     /// the arcs whose radius is less than ten times the distance between points.
     double angle = 10.0;
-    /// How far apart two pieces may end to be joined, in multiples of the mean point spacing.
+    /// How far apart two pieces may end to be joined, in multiples of the mean point spacing. Corners lie up
+    /// to twice as far from the pieces that meet there, and connectors are at most twice as long.
     double distanceFactor = 5.0;
     /// Lines that enclose less than this many degrees count as parallel.
     double regularizeAngle = 5.0;
@@ -49,12 +50,13 @@ struct ProfileReconstructResult {
 /// is more than ten times their spacing, first average them in cells. Where the plane skims a surface, such
 /// as a table top, points fill an area, and what is drawn among them means nothing. An arc that rises by less
 /// than a twentieth of its length, as a conductor sags, comes as several lines. Thin parts, such as the web
-/// of a steel profile, break into pieces where merged scans disagree by a few millimetres: take the points of
-/// one.
+/// of a steel profile, come out aslant or in pieces where merged scans disagree by a few millimetres: take
+/// the points of one.
 ///
-/// With `regularize`, curves run on to the next end nearby, and straight connectors bridge what doesn't meet.
-/// Among furniture, and around things that the scan shows from one side only, some of this is guesswork: up
-/// to a tenth of what is drawn may have no point near it. Without it, each curve ends where its points do.
+/// With `regularize`, curves run on to the next end nearby, lines go on behind small gaps, and short straight
+/// connectors bridge what doesn't meet. Among furniture, and around things that the scan shows from one side
+/// only, some of this is guesswork: up to a tenth of what is drawn may have no point near it. Without it,
+/// each curve ends where its points do.
 ///
 /// Failed, with `result` untouched, for fewer than two points; also Failed, with what was found until then,
 /// when the pieces couldn't be joined.

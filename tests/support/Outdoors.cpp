@@ -421,15 +421,15 @@ void Outdoors::digQuarry()
 /// Between hedges or crops.
 void Outdoors::growLane()
 {
-    const bool hasHedges = happens(0.5);
-    const double height = between(1.6, 3.0), width = hasHedges ? 2.0 : between(18.0, 26.0), step = 2.0;
+    hasHedges_ = happens(0.5);
+    const double height = between(1.6, 3.0), width = hasHedges_ ? 2.0 : between(18.0, 26.0), step = 2.0;
     for (double y = 0.0; y < side_; y += step) {
         for (const double aside : {-1.0, 1.0}) {
             const double x = roadAt(y + 0.5 * step) + aside * (halfRoad_ + 0.5 * width);
             addRow(x, width, y, y + step, 0.0, height * between(0.9, 1.1), 4.0);
         }
     }
-    if (!hasHedges) return;
+    if (!hasHedges_) return;
     for (int i = 0; i < side_ * side_ / 2000.0; ++i) {
         const double x = between(0.0, side_), y = between(0.0, side_), tall = between(4.0, 12.0);
         if (std::abs(x - roadAt(y)) > halfRoad_ + 4.0) addTree(x, y, tall, 0.6);

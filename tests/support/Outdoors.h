@@ -45,6 +45,8 @@ public:
     /// Where the middle of the road is at `y`.
     double roadAt(double y) const;
     double roadWidth() const { return 2.0 * halfRoad_; }
+    /// On both sides of a lane. Without, there are wide crops.
+    bool hasHedges() const { return hasHedges_; }
 
     ScanPlace place;
 
@@ -82,6 +84,7 @@ private:
     double side_;
     std::mt19937 random_;
     double halfRoad_ = 0.0, bend_ = 0.0, bendLength_ = 1.0, bendStart_ = 0.0;
+    bool hasHedges_ = false;
     HeightMap ground_;
     std::vector<Thing> things_;
     int thingCount_ = 0;

@@ -52,10 +52,8 @@ ErrorCode SearchInCells(const std::vector<RyGePoint2d>& points, double cellSize,
 {
     const ErrorCode code = facade.cells.build(points, cellSize, 0, progress);
     if (code != ErrorCode::Success) return code;
-    PlanarCells closed;
-    const bool hasGaps = widestGap > 0.0;
-    if (hasGaps) closed.build(CloseGaps(points, cellSize, widestGap), cellSize, 0, DummyProgress::instance());
-    const PlanarCells& wall = hasGaps ? closed : facade.cells;
+    PlanarCells wall;
+    wall.build(CloseGaps(points, cellSize, widestGap), cellSize, 0, DummyProgress::instance());
     const std::vector<FacadeEdgePoint> edgePoints = FindFacadeEdgePoints(wall);
     for (const FacadeEdgePoint& p : edgePoints) {
         if (!facade.cells.isEmpty(p.column, p.row)) facade.rim.push_back(p.position);
@@ -105,7 +103,9 @@ ErrorCode ExtractFacadeWorker(const PlanarPatch& patch, const ExtractFacadeOptio
 
     Progress stage(progress, 0.3);
     const double cellSize = option.cellFactor * patch.spacing;
-    const ErrorCode code = SearchInCells(points, cellSize, patch.widestGap(), facade, stage);
+    // A single empty cell makes no opening of a narrow piece of wall.
+    const double widestGap = std::max(patch.widestGap(), 2.0 * cellSize);
+    const ErrorCode code = SearchInCells(points, cellSize, widestGap, facade, stage);
     if (code != ErrorCode::Success) return code;
     progress.setProgress(0.9);
     // Small openings only show in smaller cells, in which some of the others would be lost.
@@ -114,6 +114,11 @@ ErrorCode ExtractFacadeWorker(const PlanarPatch& patch, const ExtractFacadeOptio
     if (SearchInCells(points, smaller * cellSize, patch.widestGap(), inDetail, DummyProgress::instance()) ==
         ErrorCode::Success)
         AddOpeningsApart(inDetail.openings, facade);
+    // Where a line of the scanner runs off the end of the wall, the corner beyond it is open to one side.
+    std::erase_if(facade.openings, [&](const FacadeOpening& opening) {
+        const RyGeVector2d sides = opening.high - opening.low;
+        return std::min(sides.x, sides.y) < patch.widestGap();
+    });
     return progress.isCancelled() ? ErrorCode::Cancelled : ErrorCode::Success;
 }
 

@@ -82,8 +82,6 @@ struct SegmenterOption {
     double voxelSize = 1.0;
     /// What lies below or above belongs to nothing.
     Reach heights;
-    /// The records tell how high each point lies above the ground.
-    bool isGroundKnown = false;
 };
 
 /// Finds the ground and the objects of a scan, tile by tile.
@@ -136,7 +134,8 @@ private:
         return {std::move(points), box, option_.voxelSize};
     }
 
-    /// Keeps the search for ground off whatever stands on it, like flat roofs.
+    /// Keeps the search for ground off whatever stands on it, like flat roofs. The records know that once the
+    /// ground was filtered; before, all heights are 0.
     void markObjects(ScanTile& tile, const FilledCells::Cell& cell) const
     {
         constexpr double highestGround = 0.5;
@@ -150,7 +149,7 @@ private:
     {
         if (progress.isCancelled()) return ErrorCode::Cancelled;
         ScanTile tile = makeTile(cell);
-        if (option_.isGroundKnown) markObjects(tile, cell);
+        markObjects(tile, cell);
         const std::size_t firstSurface = groundSegments.size(), firstObject = objects.size();
         {
             Progress growing(progress, 0.4);
@@ -213,7 +212,7 @@ void RemoveStraysBelow(std::span<const PCPoint> records, std::vector<int>& indic
     std::erase_if(indices, [&](int i) { return isStray[i]; });
 }
 
-ErrorCode SegmentLiDARObjects(PCDataBase& data, std::vector<int> indices, bool isGroundKnown,
+ErrorCode SegmentLiDARObjects(PCDataBase& data, std::vector<int> indices,
                               const LiDARObjectSegmentOption& option, LiDARDataSegmentResult& result,
                               Progress& progress)
 {
@@ -225,7 +224,7 @@ ErrorCode SegmentLiDARObjects(PCDataBase& data, std::vector<int> indices, bool i
     for (const int i : indices)
         selected.push_back(records[i]);
     const Reach heights = ReachOf(data, indices, option.voxelSize);
-    LiDARObjectSegmenter segmenter(selected, {option.voxelSize, heights, isGroundKnown});
+    LiDARObjectSegmenter segmenter(selected, {option.voxelSize, heights});
     const ErrorCode code = segmenter.run(progress);
     if (code != ErrorCode::Success) return code;
 
@@ -265,7 +264,7 @@ ErrorCode LiDARObjectSegmentEx(PCDataHandle& handle, const std::vector<int>& ind
     if (!ArePoints(indices, *data)) return ErrorCode::InvalidInput;
 
     Progress segmenting(frame.progress(), 0.9);
-    return SegmentLiDARObjects(*data, indices, false, option, result, segmenting);
+    return SegmentLiDARObjects(*data, indices, option, result, segmenting);
 }
 
 ErrorCode LiDARDataSegmentEx(PCDataHandle& handle, const GroundFilterOption& filterOption,
@@ -282,8 +281,7 @@ ErrorCode LiDARDataSegmentEx(PCDataHandle& handle, const GroundFilterOption& fil
     code = SelectObjectPoints(*data, filterOption, option.filterGround != 0, indices, selecting);
     if (code != ErrorCode::Success) return code;
     Progress segmenting(frame.progress(), 0.3);
-    return SegmentLiDARObjects(*data, std::move(indices), option.filterGround != 0, option, result,
-                               segmenting);
+    return SegmentLiDARObjects(*data, std::move(indices), option, result, segmenting);
 }
 
 }  // namespace Norvane::Ko

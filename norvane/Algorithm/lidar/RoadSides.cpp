@@ -32,10 +32,11 @@ double MeanBeside(const RasterLine& line, double offset, const PlanGrid& grid, c
     return sum / static_cast<double>(line.points.size());
 }
 
-/// Whether the ground is a band along a line, with at least half of it missing somewhere on both sides. Lines
-/// also run where there happens to be a little more ground than beside them, as between trees on a meadow.
+/// Whether the ground is a band along a line, with most of it missing somewhere on both sides. Lines also run
+/// where there happens to be more ground than beside them, as between trees on a meadow.
 bool IsBand(const RasterLine& line, const CellPoints& cells, double sigma)
 {
+    constexpr double leastMissing = 2.0 / 3.0;
     // Twice as far as the edges of the widest roads.
     const int reach = static_cast<int>(std::ceil(3.5 * sigma));
     const auto groundAt = [&](double offset) {
@@ -45,7 +46,7 @@ bool IsBand(const RasterLine& line, const CellPoints& cells, double sigma)
     // With small cells, many hold no points even on the road.
     const double filled = MeanBeside(
         line, 0.0, cells.grid(), [&](const RasterCell& cell) { return cells.hasPoints(cell) ? 1.0 : 0.0; });
-    const double highest = groundAt(0.0) - 0.5 * filled;
+    const double highest = groundAt(0.0) - leastMissing * filled;
     const auto endsTowards = [&](int direction) {
         for (int offset = 1; offset <= reach; ++offset) {
             if (groundAt(direction * offset) <= highest) return true;

@@ -25,36 +25,6 @@ PlaneSearch::Rules RulesOf(PCDataBase& data, const AutoPlaneOption& option, bool
     return rules;
 }
 
-double SumOfDistances(const std::vector<RyGePoint3d>& points, const PlaneInfo& plane)
-{
-    double sum = 0.0;
-    for (const RyGePoint3d& p : points)
-        sum += std::abs((p - plane.centre).dotProduct(plane.normal));
-    return sum;
-}
-
-/// Where points lie closer together than their noise, their normals tell little. A growing plane then leaves
-/// some behind, which look like planes of their own: these become part of it again. The largest planes come
-/// first, before and afterwards.
-void JoinRemnants(std::vector<PlaneInfo>& planes)
-{
-    constexpr double sameFit = 2.0;  // noise makes for far less, another face for far more
-    for (std::size_t i = 0; i < planes.size(); ++i) {
-        PlaneInfo& whole = planes[i];
-        const BBox box = BoxOfPoints(whole.points, whole.points.size());
-        const auto isRemnant = [&](const PlaneInfo& plane) {
-            return box.contains(plane.centre) &&
-                   SumOfDistances(plane.points, whole) < sameFit * SumOfDistances(plane.points, plane);
-        };
-        for (std::size_t j = planes.size() - 1; j > i; --j) {
-            if (!isRemnant(planes[j])) continue;
-            whole.points.insert(whole.points.end(), planes[j].points.begin(), planes[j].points.end());
-            planes.erase(planes.begin() + static_cast<std::ptrdiff_t>(j));
-        }
-    }
-    std::stable_sort(planes.begin(), planes.end(), ComparePlaneInfoBySize);
-}
-
 }  // namespace
 
 ErrorCode AutoPlaneDetectHandle::DetectAll(PCDataBase& data, const AutoPlaneOption& option, bool useNormals,
@@ -72,7 +42,6 @@ ErrorCode AutoPlaneDetectHandle::DetectAll(PCDataBase& data, const AutoPlaneOpti
         PlaneSearch(data, RulesOf(data, option, useNormals))
             .findAll(option.filterSmallPlanes ? worthwhile : 0.0, worthwhile, planes, progress);
     if (code != ErrorCode::Success) return code;
-    if (useNormals) JoinRemnants(planes);
     return planes.empty() ? ErrorCode::Failed : ErrorCode::Success;
 }
 

@@ -29,9 +29,4 @@ void FitPlaneInfo(PlaneInfo& info, const std::vector<RyGePoint3d>& points)
     info.normal = fit.normal;
 }
 
-bool ComparePlaneInfoBySize(const PlaneInfo& a, const PlaneInfo& b)
-{
-    return a.points.size() > b.points.size();
-}
-
 }  // namespace Norvane::Ko

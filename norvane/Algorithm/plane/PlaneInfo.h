@@ -46,7 +46,4 @@ Plane PlaneInfoToPlane(const PlaneInfo& info);
 /// Sets centre and normal to those of the least-squares plane.
 void FitPlaneInfo(PlaneInfo& info, const std::vector<RyGePoint3d>& points);
 
-/// Orders planes by their number of points, the largest first.
-bool ComparePlaneInfoBySize(const PlaneInfo& a, const PlaneInfo& b);
-
 }  // namespace Norvane::Ko

@@ -70,11 +70,7 @@ void PlaneSearch::buildGrid()
     constexpr double linesPerCell = 2.0;
     const double way = wayToNextLine();
     inLines_ = way > 0.0;
-    if (inLines_) {
-        // Nor do they tell a normal, and two lines put fewer points into a cell than it holds elsewhere.
-        rules_.cosine.reset();
-        rules_.fewestSeedPoints = std::min(rules_.fewestSeedPoints, Rules().fewestSeedPoints);
-    }
+    if (inLines_) rules_.cosine.reset();  // nor do they tell a normal
     const double factor = linesPerCell * way / grid_.GetCellDimension();
     if (factor > 1.0) grid_.WidenCells(data_, factor);
 }

@@ -5,6 +5,7 @@
 #include <functional>
 #include <numeric>
 #include <set>
+#include <span>
 #include <utility>
 
 #include "norvane/Algorithm/profile/CurveFitting2D.h"
@@ -18,24 +19,21 @@ namespace {
 
 class PieceGrower {
 public:
-    PieceGrower(const std::vector<RyGePoint2d>& points, double spacing, double joinDistance)
+    PieceGrower(const std::vector<RyGePoint2d>& points, const NearestPoints& nearest, double spacing,
+                double joinDistance)
         : points_(points), pieceOfPoint_(points.size(), none), links_(points.size())
     {
         constexpr double deviations = 3.0, leastTolerance = 0.15;  // the latter in spacings
-        constexpr std::size_t neighbours = 20;
         const ProfileNoise noise(points);
-        const KNNProducer index(&points);
-        std::vector<Neighbour> found;
         for (std::size_t i = 0; i < points.size(); ++i) {
+            const std::span<const int> around = nearest.of(i);
+            const double reach = around.empty() ? 0.0 : points[i].distanceTo(points[around.back()]);
             tolerances_.push_back(std::max(deviations * noise.at(points[i]), leastTolerance * spacing));
-            index.findNearest({points[i].x, points[i].y, 0.0}, neighbours + 1, found);
             // Along a line, half of them on either side reach half as far. Beyond that is a gap, unless the
             // points form a band.
-            const double farthest =
-                std::max({0.5 * std::sqrt(found.back().squaredDistance), tolerances_.back(), joinDistance});
-            for (const Neighbour& neighbour : found) {
-                if (neighbour.squaredDistance <= farthest * farthest)
-                    links_[i].push_back(static_cast<int>(neighbour.index));
+            const double farthest = std::max({0.5 * reach, tolerances_.back(), joinDistance});
+            for (const int j : around) {
+                if (points[i].distanceTo(points[j]) <= farthest) links_[i].push_back(j);
             }
         }
     }
@@ -248,8 +246,9 @@ private:
     void splitWhereOthersAre(int piece)
     {
         constexpr double longGap = 5.0;  // in mean distances from one point to the next
-        if (lineOf(piece) == nullptr) return;
-        const auto placeOf = [&](int i) { return lineOf(piece)->ParameterOf(points_[i]); };
+        const LinePrimitive* line = lineOf(piece);
+        if (line == nullptr) return;
+        const auto placeOf = [&](int i) { return line->ParameterOf(points_[i]); };
         std::vector<int> points = pieces_[piece].points;
         std::ranges::sort(points, {}, placeOf);
         const Gap all = {placeOf(points.front()), placeOf(points.back())};
@@ -263,8 +262,8 @@ private:
         if (parts.size() == 1) return;
         release(piece);
         for (std::vector<int>& part : parts) {
-            std::unique_ptr<LinePrimitive> line = LinePrimitive::LSFit(placesOf(part));
-            if (line) add({std::move(part), std::move(line)});
+            std::unique_ptr<LinePrimitive> own = LinePrimitive::LSFit(placesOf(part));
+            if (own) add({std::move(part), std::move(own)});
         }
     }
 
@@ -347,10 +346,12 @@ private:
 }  // namespace
 
 std::vector<FittedCluster> GrowPieces(std::vector<FittedCluster> pieces,
-                                      const std::vector<RyGePoint2d>& points, double spacing,
-                                      std::size_t fewestPoints, double joinDistance, double widestGap)
+                                      const std::vector<RyGePoint2d>& points, const NearestPoints& nearest,
+                                      double spacing, std::size_t fewestPoints, double joinDistance,
+                                      double widestGap)
 {
-    return PieceGrower(points, spacing, joinDistance).grow(std::move(pieces), fewestPoints, widestGap);
+    return PieceGrower(points, nearest, spacing, joinDistance)
+        .grow(std::move(pieces), fewestPoints, widestGap);
 }
 
 }  // namespace Norvane::Ko::detail

@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "norvane/Algorithm/profile/NearestPoints.h"
 #include "norvane/Algorithm/profile/PrimitiveCurve.h"
 
 namespace Norvane::Ko::detail {
@@ -20,7 +21,8 @@ struct FittedCluster {
 /// `fewestPoints`. `spacing` is the usual one of the points; those up to `joinDistance` apart follow one
 /// another, and lines go on behind gaps up to `widestGap`.
 std::vector<FittedCluster> GrowPieces(std::vector<FittedCluster> pieces,
-                                      const std::vector<RyGePoint2d>& points, double spacing,
-                                      std::size_t fewestPoints, double joinDistance, double widestGap);
+                                      const std::vector<RyGePoint2d>& points, const NearestPoints& nearest,
+                                      double spacing, std::size_t fewestPoints, double joinDistance,
+                                      double widestGap);
 
 }  // namespace Norvane::Ko::detail

@@ -71,11 +71,13 @@ bool AreSameCircle(const ArcPrimitive& a, const ArcPrimitive& b)
 
 }  // namespace
 
-ProfileJoiner::ProfileJoiner(CurveList& curves, double angleDegrees, double joinDistance, double spacing)
+ProfileJoiner::ProfileJoiner(CurveList& curves, double angleDegrees, double joinDistance, double spacing,
+                             double longestConnector)
     : curves_(curves),
       minAngle_(angleDegrees * std::numbers::pi / 180.0),
       joinDistance_(joinDistance),
-      spacing_(spacing)
+      spacing_(spacing),
+      longestConnector_(longestConnector)
 {
 }
 
@@ -102,7 +104,7 @@ void ProfileJoiner::moveEnd(PieceEnd end, const RyGePoint2d& p)
 
 void ProfileJoiner::connect(const RyGePoint2d& from, const RyGePoint2d& to, std::vector<PieceEnd>& sequence)
 {
-    if (isFar(from, to)) return;
+    if (from.distanceTo(to) > longestConnector_) return;
     sequence.push_back(2 * curves_.size());
     sequence.push_back(2 * curves_.size() + 1);
     curves_.push_back(std::make_unique<LinePrimitive>(from, to));
@@ -161,7 +163,7 @@ void ProfileJoiner::joinParallelLines(PieceEnd exit, PieceEnd entry, std::vector
         const RyGeVector2d across = {-i.Direction().y, i.Direction().x};
         const std::optional<RyGePoint2d> landing =
             CrossingOfLines(middle, across, j.StartPoint(), j.EndPoint() - j.StartPoint());
-        if (!landing || isFar(middle, *landing)) return;
+        if (!landing || middle.distanceTo(*landing) > longestConnector_) return;
         moveEnd(exit, middle);
         moveEnd(entry, *landing);
         connect(middle, *landing, sequence);

@@ -19,13 +19,14 @@ inline const RyGePoint2d& PointOfEnd(const CurveList& curves, PieceEnd end)
 }
 
 /// Makes neighbouring pieces of a profile meet: in a corner where their lines and circles cross near their
-/// ends, else over a short straight connector, which is appended to the pieces.
+/// ends, else over a straight connector, which is appended to the pieces.
 class ProfileJoiner {
 public:
     /// Lines that enclose less than `angleDegrees` count as parallel. Corners lie at most two `joinDistance`
     /// away from the ends that they join. No line is turned farther than `spacing`, that of the points, away
-    /// from where it was.
-    ProfileJoiner(CurveList& curves, double angleDegrees, double joinDistance, double spacing);
+    /// from where it was. What a connector longer than `longestConnector` would join stays apart.
+    ProfileJoiner(CurveList& curves, double angleDegrees, double joinDistance, double spacing,
+                  double longestConnector);
 
     /// Joins the end `exit` of one piece with the end `entry` of another. Appends to `sequence` both ends of
     /// a connector, if one was needed, and the end at which the second piece is entered. False when two lines
@@ -40,10 +41,9 @@ private:
     void joinLineAndArc(PieceEnd exit, PieceEnd entry, std::vector<PieceEnd>& sequence);
     void joinArcs(PieceEnd exit, PieceEnd entry, std::vector<PieceEnd>& sequence);
 
-    /// Not over a long way: among furniture, most of that would be drawn where nothing is.
     void connect(const RyGePoint2d& from, const RyGePoint2d& to, std::vector<PieceEnd>& sequence);
     const RyGePoint2d& pointOf(PieceEnd end) const { return PointOfEnd(curves_, end); }
-    /// Whether a corner lies too far from an end for the end to move there, or to be connected with it.
+    /// Whether a corner lies too far from an end for the end to move there.
     bool isFar(const RyGePoint2d& corner, const RyGePoint2d& end) const
     {
         return corner.distanceTo(end) > 2.0 * joinDistance_;
@@ -58,6 +58,7 @@ private:
     double minAngle_;
     double joinDistance_;
     double spacing_;
+    double longestConnector_;
 };
 
 }  // namespace Norvane::Ko::detail

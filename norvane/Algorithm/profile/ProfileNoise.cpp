@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "norvane/core/fitting/LineFit2d.h"
 #include "norvane/core/numeric/Quantile.h"
@@ -38,7 +39,7 @@ struct LocalLine {
     bool isThin = true;
 };
 
-LocalLine LineThrough(const std::vector<RyGePoint2d>& nearest)
+LocalLine LineThrough(std::span<const RyGePoint2d> nearest)
 {
     constexpr double thin = 0.2;
     RyGePoint2d centroid;
@@ -61,9 +62,10 @@ double DeviationAround(const RyGePoint2d& p, const KNNProducer& index, const std
 {
     constexpr std::size_t fewest = 5, most = 80;
     constexpr double sameDirection = 0.966;  // cosine of 15 degrees
+    const std::vector<RyGePoint2d> nearest = NearestTo(p, most, index, points);
     std::vector<LocalLine> lines;
-    for (std::size_t count = fewest; count <= std::min(most, points.size()); count *= 2)
-        lines.push_back(LineThrough(NearestTo(p, count, index, points)));
+    for (std::size_t count = fewest; count <= nearest.size(); count *= 2)
+        lines.push_back(LineThrough(std::span(nearest).first(count)));
     while (lines.size() > 1 && !lines.back().isThin)
         lines.pop_back();
     if (lines.empty()) return 0.0;
@@ -81,14 +83,15 @@ double DeviationAround(const RyGePoint2d& p, const KNNProducer& index, const std
 ProfileNoise::ProfileNoise(const std::vector<RyGePoint2d>& points) : places_(SomeOf(points)), index_(&places_)
 {
     constexpr std::size_t around = 15;
-    // No noise grows so far within one scan. Where only corners are, they look like it.
-    constexpr double most = 4.0;
+    // No noise grows so far within one scan. Corners look like it, and in sparse sections hardly a point is
+    // far from one: the quietest fifth tells what is noise.
+    constexpr double quietest = 0.2, most = 6.0;
     const KNNProducer index(&points);
     std::vector<double> found;
     for (const RyGePoint2d& p : places_)
         found.push_back(DeviationAround(p, index, points));
     if (found.empty()) return;
-    const double largest = most * MedianOf(found);
+    const double largest = most * QuantileOf(found, quietest);
     for (const RyGePoint2d& p : places_) {
         std::vector<Neighbour> nearest;
         index_.findNearest({p.x, p.y, 0.0}, around, nearest);

@@ -120,22 +120,17 @@ std::optional<SmoothedPoint> MoveOntoCurve(const RyGePoint2d& p, const std::vect
     return SmoothedPoint{p + height * RyGeVector2d{-direction.y, direction.x}, direction};
 }
 
-std::vector<RyGePoint2d> SmoothPoints2dMLS(const std::vector<RyGePoint2d>& points, bool tellLinesApart)
+std::vector<RyGePoint2d> SmoothPoints2dMLS(const std::vector<RyGePoint2d>& points,
+                                           const NearestPoints& nearest, bool tellLinesApart)
 {
-    constexpr std::size_t neighbourCount = 20;
     if (points.empty()) return {};
     const double smallestReach = 1e-12 * DiagonalAround(points);
-    KNNProducer index(&points);
-    index.SetK(neighbourCount);
-
     std::vector<RyGePoint2d> smoothed, neighbours;
     smoothed.reserve(points.size());
-    std::vector<std::size_t> indices;
     for (std::size_t i = 0; i < points.size(); ++i) {
         const RyGePoint2d& p = points[i];
-        index.ProduceKNN(i, indices, false);
         neighbours.clear();
-        for (const std::size_t j : indices)
+        for (const int j : nearest.of(i))
             neighbours.push_back(points[j]);
         if (ReachAround(p, neighbours) <= smallestReach) continue;
         if (tellLinesApart) KeepOwnLine(p, neighbours);

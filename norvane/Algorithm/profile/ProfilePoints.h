@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+#include "norvane/Algorithm/profile/NearestPoints.h"
 #include "norvane/geometry/kernel/Vectors.h"
 
 namespace Norvane::Ko::detail {
@@ -31,9 +32,10 @@ struct SmoothedPoint {
 /// don't determine one. None for fewer than 2 neighbours.
 std::optional<SmoothedPoint> MoveOntoCurve(const RyGePoint2d& p, const std::vector<RyGePoint2d>& neighbours);
 
-/// Moves each point onto the parabola that follows its 20 nearest neighbours. Points whose neighbours
+/// Moves each point onto the parabola that follows the points nearest to it. Points whose neighbours
 /// coincide with them are dropped. With `tellLinesApart`, neighbours on another line beside its own
 /// don't count.
-std::vector<RyGePoint2d> SmoothPoints2dMLS(const std::vector<RyGePoint2d>& points, bool tellLinesApart);
+std::vector<RyGePoint2d> SmoothPoints2dMLS(const std::vector<RyGePoint2d>& points,
+                                           const NearestPoints& nearest, bool tellLinesApart);
 
 }  // namespace Norvane::Ko::detail

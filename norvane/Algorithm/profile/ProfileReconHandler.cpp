@@ -127,7 +127,8 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
     const bool tellLinesApart = option.unify;
     // Thinning leaves no points in one place, so that smoothing drops none of a section.
     const std::vector<RyGePoint2d> measured = option.unify ? points : std::vector<RyGePoint2d>();
-    if (option.smooth) points = SmoothPoints2dMLS(points, tellLinesApart);
+    const NearestPoints nearest(points);
+    if (option.smooth) points = SmoothPoints2dMLS(points, nearest, tellLinesApart);
     smoothedPoints_ = frame.lift(points);
 
     const ProfileSegments segments =
@@ -139,11 +140,12 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
     std::vector<FittedCluster> pieces =
         ClustersOfOneCurve(segments, points, closeness, option.minClusterSize);
     const double joinDistance = option.distanceFactor * closeness.spacing;
+    // The rim of a plane closes. A section ends anywhere, as among furniture, where most of what a longer
+    // connector joins doesn't belong together.
+    const double longestConnector = option.unify ? 2.0 * joinDistance : HUGE_VAL;
     if (option.unify) {
-        // Ends move as far to a corner.
-        const double widestGap = option.regularize ? 2.0 * joinDistance : 0.0;
-        pieces = GrowPieces(std::move(pieces), measured, closeness.spacing, option.minClusterSize,
-                            joinDistance, widestGap);
+        pieces = GrowPieces(std::move(pieces), measured, nearest, closeness.spacing, option.minClusterSize,
+                            joinDistance, option.regularize ? longestConnector : 0.0);
     }
     for (auto& [cluster, curve] : pieces) {
         if (curve) curves_.push_back(std::move(curve));
@@ -157,8 +159,8 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
     }
     // On a line, the next point is so much nearer than ten are on average.
     const double tolerance = option.unify ? 0.4 * closeness.spacing : closeness.spacing;
-    if (option.regularize &&
-        !RegularizeProfile(curves_, joinDistance, option.regularizeAngle, tolerance, sequences_))
+    if (option.regularize && !RegularizeProfile(curves_, joinDistance, option.regularizeAngle, tolerance,
+                                                sequences_, longestConnector))
         return ErrorCode::Failed;
     return ErrorCode::Success;
 }

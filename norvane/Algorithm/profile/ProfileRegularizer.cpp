@@ -139,7 +139,7 @@ bool Walk(const CurveList& curves, const EndGrid& grid, ProfileJoiner& joiner, P
 }  // namespace
 
 bool RegularizeProfile(CurveList& curves, double joinDistance, double angleDegrees, double spacing,
-                       std::vector<std::vector<PieceEnd>>& sequences)
+                       std::vector<std::vector<PieceEnd>>& sequences, double longestConnector)
 {
     const std::size_t endCount = 2 * curves.size();
     if (!(joinDistance > 0.0)) {
@@ -148,7 +148,7 @@ bool RegularizeProfile(CurveList& curves, double joinDistance, double angleDegre
         return true;
     }
     const EndGrid grid(curves, 2.0 * joinDistance);
-    ProfileJoiner joiner(curves, angleDegrees, joinDistance, spacing);
+    ProfileJoiner joiner(curves, angleDegrees, joinDistance, spacing, longestConnector);
     std::vector<bool> used(endCount, false);
     for (PieceEnd end = 0; end < endCount; ++end) {
         if (used[end]) continue;

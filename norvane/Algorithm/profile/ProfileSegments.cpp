@@ -6,11 +6,12 @@
 #include <numbers>
 #include <numeric>
 #include <optional>
+#include <ranges>
 
+#include "norvane/Algorithm/profile/NearestPoints.h"
 #include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/core/fitting/CircleFit2d.h"
 #include "norvane/core/fitting/LineFit2d.h"
-#include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/numeric/Diagonal.h"
 
 namespace Norvane::Ko::detail {
@@ -58,7 +59,7 @@ class DirectionGrower {
 public:
     DirectionGrower(const std::vector<RyGePoint2d>& points, double angleDegrees)
         : points_(points),
-          index_(&points),
+          nearest_(points),
           minNormalAgreement_(std::cos(angleDegrees * std::numbers::pi / 180.0)),
           visited_(points.size(), false),
           directions_(points.size()),
@@ -76,7 +77,6 @@ public:
         std::iota(seeds.begin(), seeds.end(), 0);
         std::stable_sort(seeds.begin(), seeds.end(),
                          [&](int a, int b) { return curvatures_[a] < curvatures_[b]; });
-        index_.SetK(20);
         for (int seed : seeds) {
             if (visited_[seed]) continue;
             std::vector<int> cluster = grow(seed);
@@ -91,16 +91,14 @@ private:
     /// False when no point has a normal. Points without one take no part.
     bool estimateNormals(bool tellLinesApart)
     {
-        index_.SetK(10);
+        constexpr std::size_t count = 10;
         // Flatter circles are as good as lines.
         constexpr double largestRadius = 1000.0;  // in diagonals of the profile
         const double smallestCurvature = 1.0 / (largestRadius * DiagonalAround(points_));
-        std::vector<std::size_t> indices;
         std::vector<RyGePoint2d> neighbours;
         for (std::size_t i = 0; i < points_.size(); ++i) {
-            index_.ProduceKNN(i, indices, false);
             neighbours.clear();
-            for (std::size_t j : indices)
+            for (const int j : nearest_.of(i) | std::views::take(count))
                 neighbours.push_back(points_[j]);
             if (tellLinesApart) KeepOwnLine(points_[i], neighbours);
             curvatures_.push_back(std::max(CurvatureOf(neighbours), smallestCurvature));
@@ -124,18 +122,16 @@ private:
     std::vector<int> grow(int seed)
     {
         std::vector<int> cluster = {seed};
-        std::vector<std::size_t> neighbours;
         visited_[seed] = true;
         directions_[seed] = {-normals_[seed].y, normals_[seed].x};
         for (std::size_t next = 0; next < cluster.size(); ++next) {
             const int i = cluster[next];
-            index_.ProduceKNN(static_cast<std::size_t>(i), neighbours, false);
-            for (std::size_t j : neighbours) {
+            for (const int j : nearest_.of(i)) {
                 if (visited_[j] || !continues(i, j)) continue;
                 visited_[j] = true;
                 if (isCorner(j)) continue;
                 follow(i, j);
-                cluster.push_back(static_cast<int>(j));
+                cluster.push_back(j);
             }
         }
         return cluster;
@@ -167,7 +163,7 @@ private:
     }
 
     const std::vector<RyGePoint2d>& points_;
-    KNNProducer index_;
+    NearestPoints nearest_;
     double minNormalAgreement_;
     double cornerCurvature_ = 0.0;
     std::vector<RyGeVector2d> normals_;

@@ -11,6 +11,7 @@
 #include "tests/support/ProgressRecorder.h"
 #include "tests/support/Scenes.h"
 #include "tests/support/TestData.h"
+#include "tests/support/TripodScan.h"
 
 namespace Norvane::Ko {
 namespace {
@@ -170,6 +171,19 @@ TEST(Facade, GapsBetweenTheLinesOfAScannerAreNoOpenings)
             ASSERT_TRUE(isTaken) << p.x << ", " << p.z;
         }
     }
+}
+
+/// At the far end of the wall, points lie far more sparsely than near the scanner.
+TEST(Facade, GapsAtTheFarEndOfAWallAreNoOpenings)
+{
+    TripodScan scan(0.002);
+    const int wall = scan.addRectangle({0, 0, 0}, {8, 0, 0}, {0, 0, 3});
+    scan.cutOpening(wall, {0.25, 0.3}, {0.4, 0.7});
+    scan.takeFrom({2, 2, 1.5}, 0.005);
+    TestData data(scan.hostPoints());
+    HoleInfoResult result;
+    ASSERT_EQ(ExtractFacade(data.handle, {}, result, nullptr), ErrorCode::Success);
+    ExpectOpenings(Wall{}.openingsOf(result), {{2.0, 0.9, 3.2, 2.1}});
 }
 
 TEST(Facade, OpeningsOfAPickedWall)

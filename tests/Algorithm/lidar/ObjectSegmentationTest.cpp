@@ -171,6 +171,12 @@ TEST(ObjectSegmentation, LowFlatRoofsAreObjects)
     ASSERT_EQ(result.objects.size(), 1U);
     for (std::size_t i = 0; i < points.size(); ++i)
         EXPECT_EQ(result.classes[i], isRoof(points[i]) ? nonGroundClass : groundClass);
+
+    // The records remember how high they are.
+    LiDARDataSegmentResult again;
+    ASSERT_EQ(LiDARObjectSegmentEx(data.handle, result.objects.front(), {}, again, nullptr),
+              ErrorCode::Success);
+    EXPECT_EQ(again.objects.size(), 1U);
 }
 
 TEST(ObjectSegmentation, OfDataOnDisk)

@@ -11,6 +11,7 @@
 #include "norvane/core/data/ValueConversions.h"
 #include "tests/support/LineScan.h"
 #include "tests/support/Rooms.h"
+#include "tests/support/Scenes.h"
 #include "tests/support/TestData.h"
 
 namespace Norvane::Ko {
@@ -155,6 +156,27 @@ TEST(PlaneSearch, RaysThatHitNothingChangeNothing)
             const RyGeVector3d normal = ToRyGeVector3d(planes[i].normal);
             EXPECT_GT(std::abs(normal.dotProduct(ToRyGeVector3d(withMisses[i].normal))), std::cos(degree));
         }
+    }
+}
+
+TEST(PlaneSearch, PicksOnAFloorAlone)
+{
+    // So flat a cloud makes for small cells, one of which holds all rays that hit nothing.
+    Scene scene(0.04);
+    scene.addRectangle({0, 0, 0}, {8, 0, 0}, {0, 5, 0});
+    std::vector<Point3d> points = scene.hostPoints();
+    const std::size_t count = points.size();
+    for (const std::size_t misses : {std::size_t{0}, count / 20}) {
+        SCOPED_TRACE(misses);
+        points.resize(count + misses);
+        TestData data(points);
+        Plane plane;
+        EXPECT_EQ(
+            ExtractContiguousPlane(data.handle, points[count / 2], defaultPlaneOption(), plane, nullptr),
+            ErrorCode::Success);
+        const std::vector<Plane> planes = AutomaticPlanes(points);
+        ASSERT_EQ(planes.size(), 1U);
+        EXPECT_EQ(planes[0].points.size(), count);
     }
 }
 

@@ -132,6 +132,18 @@ TEST(ProfileRegularizer, WhatDoesNotMeetIsBridged)
     EXPECT_NEAR(circles[2]->Length(), 0.1, 1e-9);
 }
 
+TEST(ProfileRegularizer, LongStepsAreBridgedAroundAPlaneButNotInASection)
+{
+    for (const double longestConnector : {1.0, 0.2}) {
+        CurveList curves = List(Line({0, 0}, {1, 0}), Line({1.05, 0.25}, {2, 0.25}));
+        std::vector<std::vector<PieceEnd>> sequences;
+        EXPECT_TRUE(RegularizeProfile(curves, 0.1, 5.0, usualSpacing, sequences, longestConnector));
+        const bool isBridged = longestConnector == 1.0;
+        EXPECT_EQ(curves.size(), isBridged ? 3u : 2u);
+        EXPECT_NEAR(curves[0]->EndPoint().x, isBridged ? 1.025 : 1.0, 1e-9);
+    }
+}
+
 TEST(ProfileRegularizer, NearlyParallelLinesBecomeOne)
 {
     CurveList curves = List(Line({0, 0}, {1, 0.01}), Line({1.02, 0.03}, {2, 0.03}));
