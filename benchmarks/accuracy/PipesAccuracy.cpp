@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 #include <numbers>
 #include <optional>
 #include <random>
@@ -200,17 +201,18 @@ struct Match {
     double covered = 0.0;
 };
 
-Match MatchOf(const PlantScan& scene, std::size_t which, const std::vector<Found>& found)
+Match MatchOf(const PlantScan& scene, std::size_t which, const std::vector<Found>& found,
+              const std::vector<RyGePoint3d>& places)
 {
     const Found pipe = ToFound(scene.plant.pipes[which]);
     const double farthest = std::max(0.1 * pipe.radius, 0.008 + scene.error);
     Match match;
-    std::vector<bool> isCovered(scene.sights[which].places.size());
+    std::vector<bool> isCovered(places.size());
     for (std::size_t i = 0; i < found.size(); ++i) {
         if (found[i].length() == 0.0 || !IsLike(found[i], pipe, scene.error)) continue;
         bool covers = false;
         for (std::size_t k = 0; k < isCovered.size(); ++k) {
-            if (!Passes(found[i], scene.sights[which].places[k], farthest)) continue;
+            if (!Passes(found[i], places[k], farthest)) continue;
             isCovered[k] = covers = true;
         }
         if (covers) match.pieces.push_back(i);
@@ -218,6 +220,38 @@ Match MatchOf(const PlantScan& scene, std::size_t which, const std::vector<Found
     match.covered = static_cast<double>(std::ranges::count(isCovered, true)) /
                     static_cast<double>(std::max<std::size_t>(1, isCovered.size()));
     return match;
+}
+
+Match MatchOf(const PlantScan& scene, std::size_t which, const std::vector<Found>& found)
+{
+    return MatchOf(scene, which, found, scene.sights[which].places);
+}
+
+/// The places of a pipe that a search from one of its points reaches: behind a beam or a shadow it goes on,
+/// unless that is longer than 0.8 times the stretch before.
+std::vector<RyGePoint3d> PlacesInReach(const PlantScan& scene, std::size_t which, const RyGePoint3d& pick)
+{
+    constexpr double widestGap = 0.8;
+    std::vector<std::vector<RyGePoint3d>> stretches;
+    std::size_t first = 0;
+    double nearest = std::numeric_limits<double>::infinity();
+    for (const RyGePoint3d& p : scene.sights[which].places) {
+        if (stretches.empty() || stretches.back().back().distanceTo(p) > 1.5 * step) stretches.emplace_back();
+        stretches.back().push_back(p);
+        if (p.distanceTo(pick) < nearest) first = stretches.size() - 1;
+        nearest = std::min(nearest, p.distanceTo(pick));
+    }
+    std::vector<RyGePoint3d> reached = stretches[first];
+    for (const int way : {-1, 1}) {
+        for (std::size_t i = first; i + way < stretches.size(); i += way) {
+            const auto &before = stretches[i], &next = stretches[i + way];
+            const double gap =
+                way > 0 ? before.back().distanceTo(next.front()) : next.back().distanceTo(before.front());
+            if (gap - step > widestGap * step * static_cast<double>(before.size())) break;
+            reached.insert(reached.end(), next.begin(), next.end());
+        }
+    }
+    return reached;
 }
 
 /// How much of a pipe a found piece runs along.
@@ -349,7 +383,9 @@ void JudgeExtractPipe(PlantScan& scene, Judgement& judgement)
         ExtractPipe(scene.data.handle, scene.scan.points[seed], {}, pipe, nullptr);
         const std::vector<Found> found = scene.toFound(pipe);
         std::string wrong;
-        if (MatchOf(scene, which, found).covered < 0.6) wrong = "missed";
+        const std::vector<RyGePoint3d> places =
+            PlacesInReach(scene, which, scene.scan.toPlace(scene.scan.points[seed]));
+        if (MatchOf(scene, which, found, places).covered < 0.6) wrong = "missed";
         for (const Found& piece : found) {
             if (!IsReal(scene, piece)) wrong = "none there: " + Describe(piece) + " from";
         }

@@ -235,13 +235,14 @@ void NonStandardPipeCorrectHandler::addElbows(const Pipe& pipe)
     const std::vector<PipeEnd> ends = this->ends();
     for (const PipeElement& elbow : pipe.elements) {
         if (elbow.kind != PipeElement::elbow) continue;
-        elbows_.push_back(elbow);
         const RyGePoint3d start = PointOfElbow(elbow, elbow.startAngle);
         const RyGePoint3d end = PointOfElbow(elbow, elbow.endAngle);
         const std::size_t first = NearestEnd(ends, start), second = NearestEnd(ends, end);
         const double farthest = 2.0 * elbow.radius;
-        if (PieceOf(first) != PieceOf(second) && ends[first].position.distanceTo(start) < farthest &&
-            ends[second].position.distanceTo(end) < farthest)
+        const bool startsAtPiece = ends[first].position.distanceTo(start) < farthest;
+        const bool endsAtPiece = ends[second].position.distanceTo(end) < farthest;
+        if (startsAtPiece || endsAtPiece) elbows_.push_back(elbow);
+        if (PieceOf(first) != PieceOf(second) && startsAtPiece && endsAtPiece)
             bends_.push_back({first, second, elbow.bendRadius});
     }
 }

@@ -92,6 +92,6 @@ private:
         double radius;
     };
     std::vector<Bend> bends_;
-    /// All elbows, also those that were measured only in part.
+    /// All elbows at a piece, also those that were measured only in part.
     std::vector<Norvane::Ko::PipeElement> elbows_;
 };
