@@ -9,7 +9,7 @@ inline constexpr int runtimeRandomMax = 32767;
 /// changed.
 int RuntimeRandom();
 void SeedRuntimeRandom(unsigned seed);
-/// Seeds from the current time, for operations whose draws differ between runs.
+/// Seeds from the current time, for searches that a host may repeat in the hope of a better result.
 void SeedRuntimeRandomFromTime();
 
 }  // namespace Norvane::Ko::detail

@@ -5,7 +5,6 @@
 #include <numeric>
 
 #include "norvane/core/data/MeanSpacing.h"
-#include "norvane/platform/RuntimeRandom.h"
 
 using namespace Norvane::Ko::detail;
 using Norvane::Ko::PCDataBase;
@@ -109,7 +108,6 @@ Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(
     FreePoints points(*data);
     std::vector<std::size_t> seeds(points.size());
     std::iota(seeds.begin(), seeds.end(), std::size_t{0});
-    SeedRuntimeRandomFromTime();
     double taken = 0.0;
     for (int failures = 0; failures <= mostFailures && !seeds.empty();) {
         const std::size_t seed = DrawFrom(seeds);

@@ -11,7 +11,6 @@
 #include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
 #include "norvane/core/numeric/PlaneFrame.h"
 #include "norvane/core/numeric/RandomDraws.h"
-#include "norvane/platform/RuntimeRandom.h"
 
 using namespace Norvane::Ko::detail;
 using Norvane::Ko::PCDataBase;
@@ -214,7 +213,6 @@ std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataB
     FreePoints points(data);
     PendingSeeds pending(count), besidePick(count);
     std::vector<FoundSurface> surfaces;
-    SeedRuntimeRandomFromTime();
     const auto drawSeed = [&]() -> std::optional<std::size_t> {
         if (!surfaces.empty()) return pending.draw(points);
         // Where no surface shows at the pick itself, one may beside it.

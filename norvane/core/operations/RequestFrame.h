@@ -2,15 +2,18 @@
 
 #include "norvane/core/operations/DataAccess.h"
 #include "norvane/core/progress/Progress.h"
+#include "norvane/platform/RuntimeRandom.h"
 
 namespace Norvane::Ko::detail {
 
 /// What every operation of the interface opens first: its progress, connected to the host's callback, and its
-/// stage text, if it has one. However the operation ends, the progress ends at 1.
+/// stage text, if it has one. However the operation ends, the progress ends at 1. Random draws start anew, so
+/// that the same data gives the same answer.
 class RequestFrame {
 public:
     explicit RequestFrame(IProgressCallback* callback, const char* stage = nullptr) : ticker_(progress_, 1)
     {
+        SeedRuntimeRandom(1);
         progress_.setCallback(callback);
         if (stage != nullptr) progress_.setMessage(stage);
     }

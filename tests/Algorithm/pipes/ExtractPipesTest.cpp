@@ -306,6 +306,12 @@ TEST(DetectPipe, StraightPiecesOfAllPipesAndNothingElse)
         EXPECT_LE(Deviation(run.pipe().elements.front(), pipe), bend);
         EXPECT_LE(Deviation(run.pipe().elements.back(), pipe), bend);
     }
+
+    Pipe again;
+    ASSERT_EQ(DetectPipe(data.handle, option, again, nullptr), ErrorCode::Success);
+    ASSERT_EQ(again.elements.size(), pipe.elements.size());
+    for (std::size_t i = 0; i < again.elements.size(); ++i)
+        EXPECT_EQ(again.elements[i].radius, pipe.elements[i].radius);
 }
 
 TEST(DetectPipe, AmongNoiseAsLargeAsThePointSpacing)
