@@ -147,22 +147,19 @@ public:
 
     ErrorCode detectAll(std::vector<CylinderCandidate>& found, Progress& progress)
     {
-        const int columns = grid_.GetSizeX() * grid_.GetSizeY();
-        ProgressTicker ticker(progress, static_cast<std::uint64_t>(columns));
-        for (int column = 0; column < columns; ++column) {
-            if (ticker.tick(static_cast<std::uint64_t>(column))) return ErrorCode::Cancelled;
-            for (int k = 0; k < grid_.GetSizeZ(); ++k) {
-                const PCXYZSpace::Place place = {column / grid_.GetSizeY(), column % grid_.GetSizeY(), k};
-                // What bends a little may come first: the rest of the cell can still hold a cylinder.
-                for (CylinderCandidate candidate; findSeed(cellAt(place), candidate); candidate = {}) {
-                    const ErrorCode grown = grow(place, candidate, progress);
-                    if (grown == ErrorCode::Cancelled) return grown;
-                    if (grown != ErrorCode::Success || !isLarge(candidate)) continue;
-                    Refit(candidate);
-                    for (CylinderCandidate& pipe : PartBySize(std::move(candidate), closeTolerance())) {
-                        if (isLarge(pipe) && hasValidRadius(pipe.shape) && verify(pipe))
-                            keep(std::move(pipe), found);
-                    }
+        ProgressTicker ticker(progress, grid_.GetCellCount());
+        for (std::size_t n = 0; n < grid_.GetCellCount(); ++n) {
+            if (ticker.tick(n)) return ErrorCode::Cancelled;
+            const PCXYZSpace::Place place = grid_.PlaceOf(n);
+            // What bends a little may come first: the rest of the cell can still hold a cylinder.
+            for (CylinderCandidate candidate; findSeed(cellAt(place), candidate); candidate = {}) {
+                const ErrorCode grown = grow(place, candidate, progress);
+                if (grown == ErrorCode::Cancelled) return grown;
+                if (grown != ErrorCode::Success || !isLarge(candidate)) continue;
+                Refit(candidate);
+                for (CylinderCandidate& pipe : PartBySize(std::move(candidate), closeTolerance())) {
+                    if (isLarge(pipe) && hasValidRadius(pipe.shape) && verify(pipe))
+                        keep(std::move(pipe), found);
                 }
             }
         }

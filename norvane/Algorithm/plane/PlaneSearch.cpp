@@ -216,21 +216,18 @@ ErrorCode PlaneSearch::findAll(double minSize, double worthwhile, std::vector<Pl
 
 ErrorCode PlaneSearch::findPlanes(double minSize, Progress& progress)
 {
-    const int columns = grid_.GetSizeX() * grid_.GetSizeY();
-    ProgressTicker ticker(progress, static_cast<std::uint64_t>(columns));
-    for (int column = 0; column < columns; ++column) {
-        if (ticker.tick(static_cast<std::uint64_t>(column))) return ErrorCode::Cancelled;
-        for (int k = 0; k < grid_.GetSizeZ(); ++k) {
-            const PCXYZSpace::Place place = {column / grid_.GetSizeY(), column % grid_.GetSizeY(), k};
-            PCIndexGrid& cell = *grid_.GetGrid(place.i, place.j, place.k);
-            Growth plane;
-            if (cell.IsFlag(taken | partlyTaken) || !findSeed(cell, plane)) continue;
-            if (grow(plane, progress) == ErrorCode::Cancelled) return ErrorCode::Cancelled;
-            if (static_cast<double>(plane.indices.size()) > minSize && isPlane(plane)) {
-                found_.push_back(std::move(plane));
-            } else {
-                giveBack(plane);
-            }
+    ProgressTicker ticker(progress, grid_.GetCellCount());
+    for (std::size_t n = 0; n < grid_.GetCellCount(); ++n) {
+        if (ticker.tick(n)) return ErrorCode::Cancelled;
+        const PCXYZSpace::Place place = grid_.PlaceOf(n);
+        PCIndexGrid& cell = *grid_.GetGrid(place.i, place.j, place.k);
+        Growth plane;
+        if (cell.IsFlag(taken | partlyTaken) || !findSeed(cell, plane)) continue;
+        if (grow(plane, progress) == ErrorCode::Cancelled) return ErrorCode::Cancelled;
+        if (static_cast<double>(plane.indices.size()) > minSize && isPlane(plane)) {
+            found_.push_back(std::move(plane));
+        } else {
+            giveBack(plane);
         }
     }
     return ErrorCode::Success;

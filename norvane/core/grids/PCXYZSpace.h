@@ -28,6 +28,14 @@ public:
     struct Place {
         int i, j, k;
     };
+    std::size_t GetCellCount() const { return static_cast<std::size_t>(sizeX()) * sizeY() * sizeZ(); }
+    /// The place of the `n`th cell. They are counted along z first, then along y.
+    Place PlaceOf(std::size_t n) const
+    {
+        const std::size_t column = n / sizeZ();
+        return {static_cast<int>(column / sizeY()), static_cast<int>(column % sizeY()),
+                static_cast<int>(n % sizeZ())};
+    }
     /// Calls `visit(place, cell)` for the up to 26 cells around a place that hold points.
     template <class Visit>
     void ForEachNeighbour(const Place& place, const Visit& visit)
