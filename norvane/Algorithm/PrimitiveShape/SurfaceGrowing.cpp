@@ -39,30 +39,6 @@ float ShareOffSurface(const Primitive& surface, const SurfaceRegion& region,
     return static_cast<float>(off) / static_cast<float>(region.size());
 }
 
-/// The largest part of the region along the axis, without what lies apart from it: stray points, and bands of
-/// other surfaces that the cylinder strings together.
-SurfaceRegion MainPart(const SurfaceRegion& region, const PrimitiveShapesNS::Cylinder& cylinder)
-{
-    constexpr double widestGap = 0.1;  // as a share of the whole length
-    std::vector<std::pair<double, std::size_t>> heights;
-    for (std::size_t i = 0; i < region.size(); ++i)
-        heights.emplace_back((region.points[i] - cylinder.axisPoint).dotProduct(cylinder.axis), i);
-    std::ranges::sort(heights);
-    const double gap = widestGap * (heights.back().first - heights.front().first);
-    std::size_t start = 0, bestStart = 0, bestEnd = 0;
-    for (std::size_t k = 0; k < heights.size(); ++k) {
-        if (k > 0 && heights[k].first - heights[k - 1].first > gap) start = k;
-        if (k + 1 - start > bestEnd - bestStart) {
-            bestStart = start;
-            bestEnd = k + 1;
-        }
-    }
-    SurfaceRegion part;
-    for (std::size_t k = bestStart; k < bestEnd; ++k)
-        part.append(region, heights[k].second);
-    return part;
-}
-
 /// Whether the region lies clearly nearer to `surface` than to `other`.
 bool IsClearlyNearer(const Primitive& surface, const Primitive& other, const SurfaceRegion& region)
 {
@@ -446,7 +422,7 @@ bool LiesAround(const TorusPrimitive& torus, const std::vector<RyGePoint3d>& poi
 bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
 {
     constexpr double leastTurn = std::numbers::pi / 6.0;
-    const SurfaceRegion excerpt = MainPart(ExcerptOf(region), cylinder.shape);
+    const SurfaceRegion excerpt = ExcerptOf(region);
     if (!LiesAround(cylinder, excerpt.points, leastTurn) || !IsClearlyCurved(cylinder, excerpt) ||
         IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, excerpt) ||
         IsSquare(cylinder, excerpt))
