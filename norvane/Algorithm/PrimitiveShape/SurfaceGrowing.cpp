@@ -345,9 +345,7 @@ bool GrowSurface(FreePoints& points, Primitive& surface, const SurfaceTolerance&
         if (refit && region.size() > fewestToFit && !FitRegion(surface, region)) return false;
     }
     if (auto* cylinder = dynamic_cast<CylinderPrimitive*>(&surface)) KeepOneSize(points, *cylinder, region);
-    // Fitted to a wall, a cylinder may shrink and leave its own points.
-    constexpr float mostOff = 0.5F;
-    return region.size() > fewestToFit && ShareOffSurface(surface, region, tolerance) <= mostOff;
+    return region.size() > fewestToFit;
 }
 
 double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& points)

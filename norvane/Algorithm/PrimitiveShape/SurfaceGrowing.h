@@ -162,8 +162,7 @@ std::unique_ptr<PrimitiveShape> FitRegion(Primitive& surface, const SurfaceRegio
                                           bool range = false);
 
 /// Takes the free points around the region that lie on the surface, which is fitted to them again and again.
-/// False when that fails, when there are too few of them for a fit, and when most of them are off the fitted
-/// surface; the region holds what was taken all the same.
+/// False when that fails, and when they are too few for it; the region holds what was taken all the same.
 bool GrowSurface(FreePoints& points, Primitive& surface, const SurfaceTolerance& tolerance,
                  GrowingRegion& region, const Progress& progress, bool refit = true);
 /// The same from a single point.
