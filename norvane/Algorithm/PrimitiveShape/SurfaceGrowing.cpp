@@ -53,28 +53,10 @@ RyGePoint3d MiddleOf(const SurfaceRegion& region)
     return region.points[0] + (1.0 / static_cast<double>(region.size())) * sum;
 }
 
-/// Whether the region is a line of points that bends within the plane, as scanners draw them on a ceiling
-/// right above. Such points may have their normals along the plane, and fit a thin slice of any round
-/// surface.
-bool IsBentLine(const PlanePrimitive& plane, const SurfaceRegion& region)
-{
-    constexpr double thinnestSlice = 0.15;  // as a share of the radius; noise makes lines about as thick
-    constexpr double cosOf60Degrees = 0.5;
-    const double count = static_cast<double>(region.size());
-    const RyGePoint3d middle = MiddleOf(region);
-    double thickness = 0.0, size = 0.0, cosines = 0.0;
-    for (std::size_t i = 0; i < region.size(); ++i) {
-        const auto [distance, cosine] = Deviation(plane, region.points[i], region.normals[i]);
-        thickness += distance;
-        size += std::abs((region.points[i] - middle).dotProduct(region.normals[i]));
-        cosines += cosine;
-    }
-    return thickness < thinnestSlice * size && cosines < cosOf60Degrees * count;
-}
-
-/// Whether the region is a short piece of such a line. The best plane through it may stand upright: that in
-/// which it bends shows in its normals.
-bool IsShortArc(const SurfaceRegion& region)
+/// Whether the region is a line of points that bends within a plane, as scanners draw them on a ceiling right
+/// above. Such points may have their normals along the plane, and fit a thin slice of any round surface. The
+/// best plane through a short line may stand upright: that in which it bends shows in its normals.
+bool IsBentLine(const SurfaceRegion& region)
 {
     constexpr double thinnestSlice = 0.15;  // as a share of its width
     Scatter normals;
@@ -362,8 +344,7 @@ bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region)
 {
     const SurfaceRegion excerpt = ExcerptOf(region);
     PlanePrimitive plane;
-    return !FitRegion(plane, excerpt) ||
-           (IsClearlyNearer(surface, plane, excerpt) && !IsBentLine(plane, excerpt) && !IsShortArc(excerpt));
+    return !FitRegion(plane, excerpt) || (IsClearlyNearer(surface, plane, excerpt) && !IsBentLine(excerpt));
 }
 
 bool IsEdge(const Primitive& surface, const RyGePoint3d& onAxis, const RyGeVector3d& axis,
