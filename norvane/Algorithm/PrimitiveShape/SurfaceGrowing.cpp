@@ -103,8 +103,8 @@ void KeepOneSize(FreePoints& points, CylinderPrimitive& cylinder, GrowingRegion&
     }
 }
 
-/// Whether the region is a square post or beam: its corners stick out of the cylinder, or its normals keep to
-/// right angles.
+/// Whether the region is a square post or beam. A cylinder fits it far better than a plane does, but its
+/// corners stick out, or its normals keep to right angles.
 bool IsSquare(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
 {
     constexpr double leastHeight = 0.05;  // of the corners, in radii

@@ -55,7 +55,7 @@ bool CanBePipe(const Primitive& surface, const SurfaceRegion& region, double ang
                                 torus->shape.majorRadius >= tightestBend * torus->shape.minorRadius);
 }
 
-/// False for a cone that grew along a pipe, from a sample with something else in it.
+/// False for a cone that grew along a pipe, from a sample with something else in it, and would replace it.
 bool IsClearlyConical(const Primitive& cone, const SurfaceRegion& region)
 {
     CylinderPrimitive cylinder;
