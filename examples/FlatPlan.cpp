@@ -1,5 +1,5 @@
-// norvane_flat_plan SCAN.xyz > plan.svg: draws the faces of the walls in a flat, its doors and its windows.
-// The scan is in metres, with z upwards.
+// norvane_flat_plan SCAN.xyz > plan.svg: draws the walls of a flat, its doors and its windows. The scan is in
+// metres, with z upwards.
 
 #include <cmath>
 #include <iostream>
@@ -8,14 +8,6 @@
 #include "PointFile.h"
 
 using namespace Norvane::Ko;
-
-bool ExtractWall(const std::vector<Point3d>& points, HoleInfoResult& wall)
-{
-    PCDataHandle data;
-    const ScopeDataHandle owner(data);
-    PCDataFactory::getFactory().initializePCData(data, points, false, nullptr);
-    return ExtractFacade(data, {}, wall, nullptr) == ErrorCode::Success;
-}
 
 void Draw(const Point3d& a, const Point3d& b, const char* colour, double width)
 {
@@ -31,40 +23,43 @@ try {
     PCDataFactory::getFactory().initializePCData(data, points, false, nullptr);
 
     LevelExtractResult levels;  // the lowest point may lie outside, seen through a window
-    PlaneDetectOption option = defaultPlaneDetectOption({0, 0, 1}, 0.01);
-    option.filterSmallPlanes = true;  // such as the sides of windows
-    PlaneResult planes;
-    std::vector<PlaneEdge> edges;
+    FloorPlanOption option;
+    option.columnRatio = 0.8;  // leaves out cupboards
+    FloorPlanResult plan;
     if (ExtractLevelLocation(data, {}, levels, nullptr) != ErrorCode::Success ||
-        DetectPlanes(data, option, planes, edges, nullptr) != ErrorCode::Success)
-        throw std::runtime_error("no walls");
+        GenerateFloorPlan(data, option, plan, nullptr) != ErrorCode::Success)
+        throw std::runtime_error("no rooms");
     const Point3d floor = levels.levelPoints.front(), ceiling = levels.levelPoints.back();
     const double size = std::hypot(levels.extentX, levels.extentY);
     std::cout << "<svg xmlns='http://www.w3.org/2000/svg' viewBox='" << floor.x - size / 2 << ' '
               << -floor.y - size / 2 << ' ' << size << ' ' << size << "'>\n";
 
-    for (Plane& plane : planes.planes) {
-        HoleInfoResult wall, whole;
-        if (!ExtractWall(plane.points, wall)) continue;
-        const Point3d start = ToWorld(wall.toWorld, wall.minCorner),
-                      end = ToWorld(wall.toWorld, wall.maxCorner);
-        if (end.z < ceiling.z - 0.2) continue;  // furniture
-        Draw(start, end, "black", 0.03);
+    for (const CurveRecord2d& line : plan.wallLines) {
+        const Point3d start = ToWorld(plan.toWorld, {line.d0, line.d1});
+        const Point3d end = ToWorld(plan.toWorld, {line.d2, line.d3});
+        Draw(start, end, "black", 0.05);
 
-        // Furniture hides what is behind it. Pushed against the wall, it closes the gap.
-        const Vector3d along = wall.axis1;
+        // Both faces of the wall are seen as one. So is furniture beside it, which hides it and would leave
+        // gaps.
+        std::vector<Point3d> wall;
+        const double length = std::hypot(end.x - start.x, end.y - start.y);
+        const double dx = (end.x - start.x) / length, dy = (end.y - start.y) / length;
         for (const Point3d& p : points) {
-            const double x = p.x - start.x, y = p.y - start.y;
-            const double place = x * along.x + y * along.y, off = y * along.x - x * along.y;
-            if (place > 0 && place < wall.extentU && std::abs(off) < 0.8 && p.z > start.z && p.z < end.z)
-                plane.points.push_back({p.x + off * along.y, p.y - off * along.x, p.z});
+            const double x = p.x - start.x, y = p.y - start.y, along = x * dx + y * dy;
+            if (along > 0 && along < length && std::abs(x * dy - y * dx) < 0.8 && p.z > floor.z + 0.05 &&
+                p.z < ceiling.z - 0.05)
+                wall.push_back({start.x + along * dx, start.y + along * dy, p.z});
         }
-        if (!ExtractWall(plane.points, whole)) continue;
-        for (std::size_t i = 0; i < whole.openingMin.size(); ++i) {
-            const Point3d low = ToWorld(whole.toWorld, whole.openingMin[i]);
-            const Point3d high = ToWorld(whole.toWorld, whole.openingMax[i]);
+        PCDataHandle face;
+        const ScopeDataHandle faceOwner(face);
+        PCDataFactory::getFactory().initializePCData(face, wall, false, nullptr);
+        HoleInfoResult found;
+        if (ExtractFacade(face, {}, found, nullptr) != ErrorCode::Success) continue;
+        for (std::size_t i = 0; i < found.openingMin.size(); ++i) {
+            const Point3d low = ToWorld(found.toWorld, found.openingMin[i]);
+            const Point3d high = ToWorld(found.toWorld, found.openingMax[i]);
             if (high.z > floor.z + 1.8 && std::hypot(high.x - low.x, high.y - low.y) > 0.5)
-                Draw(low, high, low.z < floor.z + 0.2 ? "orange" : "skyblue", 0.1);
+                Draw(low, high, low.z < floor.z + 0.25 ? "orange" : "skyblue", 0.15);
         }
     }
     std::cout << "</svg>\n";

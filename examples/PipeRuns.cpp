@@ -35,12 +35,22 @@ try {
     const ScopeDataHandle owner(data);
     PCDataFactory::getFactory().initializePCData(data, points, false, nullptr);
 
+    CylinderResult found;
+    if (DetectCylinders(data, defaultAutoCylinderOption(), found, nullptr) != ErrorCode::Success)
+        throw std::runtime_error("no pipes");
     Pipe pieces, runs;
-    if (DetectPipe(data, {}, pieces, nullptr) != ErrorCode::Success) throw std::runtime_error("no pipes");
-    // Tanks and specks are no pipes, but would be joined to some.
-    std::erase_if(pieces.elements, [](const PipeElement& e) { return e.radius < 0.01 || e.radius > 0.17; });
-    for (PipeElement& piece : pieces.elements)
-        piece.radius = NearestSize(&Size::outer, 2000 * piece.radius).nominal * 0.0254 / 2;
+    for (const Cylinder& cylinder : found.cylinders) {
+        // Tanks, flanges and parts of elbows are no pieces of pipe, but would be joined to some.
+        if (cylinder.radius > 0.17 || cylinder.length < 4 * cylinder.radius) continue;
+        const Point3d& p = cylinder.axisPoint;
+        const double dx = cylinder.axis.x * cylinder.length / 2, dy = cylinder.axis.y * cylinder.length / 2,
+                     dz = cylinder.axis.z * cylinder.length / 2;
+        PipeElement& piece = pieces.elements.emplace_back();
+        piece.kind = PipeElement::straight;
+        piece.point = {p.x - dx, p.y - dy, p.z - dz};
+        piece.vector = {p.x + dx, p.y + dy, p.z + dz};
+        piece.radius = NearestSize(&Size::outer, 2000 * cylinder.radius).nominal * 0.0254 / 2;
+    }
     if (CorrectPipe(pieces, true, runs, nullptr) != ErrorCode::Success) throw std::runtime_error("no pipes");
 
     const PipeElement* last = nullptr;
@@ -52,7 +62,8 @@ try {
                                       : Distance(element.point, element.vector);
         std::cout << (goesOn ? "" : "run\n") << (isElbow ? "  elbow " : "  pipe ")
                   << NearestSize(&Size::nominal, 2 * element.radius / 0.0254).outer << " mm, " << length
-                  << " m long\n";
+                  << " m long at " << element.point.x << ' ' << element.point.y << ' ' << element.point.z
+                  << '\n';
         last = &element;
     }
 } catch (const std::exception& error) {

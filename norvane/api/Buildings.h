@@ -73,7 +73,7 @@ struct FloorPlanResult {
 };
 
 /// Makes a floor plan of the scan of a building. Walls go on above doors that have a lintel, and so they do
-/// in the plan. To find doors, call `DetectPlanes`, and `ExtractFacade` with the points of each wall. Roofs
+/// in the plan. To find doors, call `ExtractFacade` with the points around each wall. Roofs
 /// steeper than some 37 degrees pass for walls, seen from inside an attic: cut them off. In scans thinned to
 /// 5 cm or more, so may a tree or a house that was seen out of a window: first leave out what lies beyond the
 /// outer walls.

@@ -59,9 +59,9 @@ NORVANE_API ErrorCode ExtractPipe(PCDataHandle& data, Point3d seed, const Quadri
                                   IProgressCallback* callback);
 
 /// Appends the straight pieces of all pipes of a scan, each of more than 300 points; where something hides a
-/// pipe, a new piece begins. `CorrectPipe` with `standard` joins them and puts the elbows between them. Reads
-/// the same fields of the option. Failed when there are none, Cancelled when the callback asked to stop;
-/// nothing is appended then.
+/// pipe, a new piece begins. `CorrectPipe` with `standard` joins them and puts the elbows between them. In
+/// scans from tripods `DetectCylinders` finds more small ones. Reads the same fields of the option. Failed
+/// when there are none, Cancelled when the callback asked to stop; nothing is appended then.
 NORVANE_API ErrorCode DetectPipe(PCDataHandle& data, const QuadricOption& option, Pipe& pipe,
                                  IProgressCallback* callback);
 

@@ -132,7 +132,7 @@ struct PlaneResult {
 struct PlaneEdge {};
 
 /// Finds all planes of a scan and appends them to the result, the largest first. The same data gives the same
-/// planes.
+/// planes. A plane holds all that lies in line, such as walls of several rooms and what crosses between them.
 ///
 /// The distance that the option allows is for walls that bulge or lean a little: 1 to 3 cm suit most
 /// buildings. Noise of more than half of it splits planes: allow three deviations. Images of a depth camera
