@@ -245,7 +245,8 @@ struct PrimitiveExtractOptions {
 //
 // A dome ends at its tank, and an elbow at its pipes, although nothing marks the place. To tell them apart
 // from these, the scan needs some 100 points on them, and noise of less than a tenth of a pipe's radius:
-// average a noisier one in cells first.
+// average a noisier one in cells first. A hand-held scanner's view of a hopper from one side may also fit a
+// flatter cone about another axis.
 
 /// Leaves the points of the result empty.
 NORVANE_API ErrorCode PropagateCylinder(PCDataHandle& data, Point3d seed, const QuadricOption& option,
