@@ -186,6 +186,16 @@ void FilterLevelGround(LevelLandscape& scene, Judgement& judgement)
 
 using Lists = std::vector<std::vector<int>>;
 
+void ExtractTerrain(Landscape& scene, Judgement& judgement)
+{
+    TerrainExtractResult result;
+    ExtractTerrainPoints(scene.data.handle, {}, result, nullptr);
+    std::vector<bool> isTerrain(scene.places.size());
+    for (const int i : result.terrainIndices)
+        isTerrain[static_cast<std::size_t>(i)] = true;
+    JudgeGround(scene, judgement, [&](std::size_t i) { return isTerrain[i]; });
+}
+
 /// Right: nearly all that rises over a metre and was seen well is in objects, and hardly any ground; and more
 /// than half of the houses are told from everything else.
 void JudgeObjects(const Landscape& scene, const Lists& objects, Judgement& judgement)
@@ -312,9 +322,10 @@ struct Settlement : Landscape {
 
 constexpr std::size_t sorts = 3;
 
-/// Right: four fifths of each kind of thing, in the mean, are in clusters that hold mostly that kind.
+/// Right: four fifths of each kind of thing, in the mean, are in clusters that hold mostly that kind, or in
+/// its own one when they come in the order of the kinds.
 void JudgeClusters(const Settlement& scene, const std::vector<int>& indices, const Lists& clusters,
-                   Judgement& judgement)
+                   Judgement& judgement, bool isInOrder)
 {
     constexpr double leastRight = 0.8;
     std::array<double, sorts> all = {}, right = {};
@@ -330,8 +341,8 @@ void JudgeClusters(const Settlement& scene, const std::vector<int>& indices, con
         if (sort >= 0) ++all[static_cast<std::size_t>(sort)];
     }
     for (std::size_t k = 0; k < clusters.size(); ++k) {
-        std::size_t best = 0;
-        for (std::size_t sort = 1; sort < sorts; ++sort) {
+        std::size_t best = isInOrder ? k : 0;
+        for (std::size_t sort = 1; sort < sorts && !isInOrder; ++sort) {
             if (counts[k][sort] * all[best] > counts[k][best] * all[sort]) best = sort;
         }
         right[best] += counts[k][best];
@@ -355,7 +366,24 @@ void ClusterWithoutExamples(Settlement& scene, Judgement& judgement)
     const std::vector<int> indices = NonGroundOf(scene);
     ClusterResult result;
     UnSupervisedClusteringEx(scene.data.handle, indices, option, result, nullptr);
-    JudgeClusters(scene, indices, result.clusters, judgement);
+    JudgeClusters(scene, indices, result.clusters, judgement, false);
+}
+
+void ClusterWithExamples(Settlement& scene, Judgement& judgement)
+{
+    constexpr std::size_t examples = 50;
+    const std::vector<int> indices = NonGroundOf(scene);
+    Lists groups(sorts);
+    std::vector<int> order = indices;
+    std::ranges::shuffle(order, std::mt19937(1));
+    for (const int i : order) {
+        const int sort = scene.sortOf(static_cast<std::size_t>(i));
+        if (sort >= 0 && groups[static_cast<std::size_t>(sort)].size() < examples)
+            groups[static_cast<std::size_t>(sort)].push_back(i);
+    }
+    SemiClusterResult result;
+    SemiSupervisedClusteringEx(scene.data.handle, indices, groups, {}, result, nullptr);
+    JudgeClusters(scene, indices, result.clusters, judgement, true);
 }
 
 /// A road between hedges or crops.
@@ -457,14 +485,14 @@ void AddLandscapeRows(AccuracyTable& table)
                                     {"LiDARObjectSegmentEx", SegmentObjects},
                                     {"EstimateLiDARType", EstimateType}});
     table.add<LevelLandscape>(outdoors, {{"GroundFilteringEx, morphological", FilterLevelGround}});
-    // With other scans, the headers send people to the operations above, and to these instead of
-    // ExtractTerrainPoints, which is quick but rough, and SemiSupervisedClusteringEx, which only suits kinds
-    // of about the same size.
+    // With other scans, the headers send people to the operations above.
     const std::vector fromAbove = {ScanKind::airborne, ScanKind::dronePhotos};
     table.add<Lane>(fromAbove, {{"RoadNetworkFilteringEx", FindRoad}});
     const std::vector lasersFromAbove = {ScanKind::airborne};
-    table.add<Landscape>(lasersFromAbove, {{"SceneSegment", SegmentScene}});
-    table.add<Settlement>(lasersFromAbove, {{"UnSupervisedClusteringEx", ClusterWithoutExamples}});
+    table.add<Landscape>(lasersFromAbove,
+                         {{"ExtractTerrainPoints", ExtractTerrain}, {"SceneSegment", SegmentScene}});
+    table.add<Settlement>(lasersFromAbove, {{"UnSupervisedClusteringEx", ClusterWithoutExamples},
+                                            {"SemiSupervisedClusteringEx", ClusterWithExamples}});
     const std::vector shares = {GroundEchoes::one, GroundEchoes::two, GroundEchoes::five, GroundEchoes::ten};
     table.add<Wood>(shares, {{"GroundFilteringEx, dense woods", FilterWood}});
 }
