@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
-#include <memory>
 #include <numbers>
 
 #include "norvane/Algorithm/PrimitiveShape/CylinderFitting.h"

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 #include <numbers>
 #include <vector>
 
@@ -116,19 +115,15 @@ bool IsOfItsKind(PCDataBase& data, const Primitive& surface, const QuadricSurfac
     if (surface.Identifier() == Primitive::planeKind) return !IsBent(propagation.start()) && !IsBent(region);
     if (!IsClearlyCurved(surface, region)) return false;
     if (const auto* sphere = dynamic_cast<const SpherePrimitive*>(&surface)) return IsBall(*sphere, region);
-    if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface))
-        return IsPipe(*cylinder, region) && !IsEdge(data, *cylinder, region, propagation.start());
+    if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface)) {
+        // Noise alone, about a flat surface, looks like a thin one.
+        return cylinder->shape.radius >= ReachOfNoise(data) && IsPipe(*cylinder, region) &&
+               !IsEdge(data, *cylinder, region, propagation.start());
+    }
     if (const auto* cone = dynamic_cast<const ConePrimitive*>(&surface))
         return IsCone(*cone, region) && !IsEdge(*cone, cone->shape.apex, cone->shape.axis, region);
     const auto* torus = dynamic_cast<const TorusPrimitive*>(&surface);
     return torus == nullptr || IsRing(*torus, region);
-}
-
-/// Whether noise alone, about a flat surface, looks like the cylinder.
-bool IsAsThinAsNoise(PCDataBase& data, const Primitive& surface)
-{
-    const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface);
-    return cylinder != nullptr && cylinder->shape.radius < ReachOfNoise(data);
 }
 
 /// Fits `surface` to what lies on one surface of its kind with the point of the scan nearest to `seed`.
@@ -149,7 +144,7 @@ ErrorCode PropagateSurface(RequestFrame& frame, PCDataHandle& handle, const Poin
     std::unique_ptr<PrimitiveShape> shape;
     const ErrorCode code = propagation.Propagate(data, nearest, shape, growth);
     const bool isFound = code == ErrorCode::Success && HoldsPick(*data, seed, surface, tolerance) &&
-                         IsOfItsKind(*data, surface, propagation) && !IsAsThinAsNoise(*data, surface);
+                         IsOfItsKind(*data, surface, propagation);
     return isFound ? ErrorCode::Success : ErrorCode::Failed;
 }
 

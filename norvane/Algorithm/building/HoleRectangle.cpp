@@ -1,7 +1,6 @@
 #include "norvane/Algorithm/building/HoleRectangle.h"
 
 #include <algorithm>
-#include <cmath>
 #include <functional>
 #include <vector>
 

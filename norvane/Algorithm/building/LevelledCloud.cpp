@@ -1,6 +1,5 @@
 #include "norvane/Algorithm/building/LevelledCloud.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "norvane/core/data/PointAccess.h"

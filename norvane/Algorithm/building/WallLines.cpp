@@ -1,7 +1,6 @@
 #include "norvane/Algorithm/building/WallLines.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdint>
 #include <numeric>
 #include <ranges>

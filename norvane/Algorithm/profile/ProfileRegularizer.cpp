@@ -5,7 +5,6 @@
 #include <map>
 #include <numbers>
 #include <optional>
-#include <tuple>
 
 namespace Norvane::Ko::detail {
 

@@ -1,6 +1,5 @@
 #include "norvane/core/operations/PointCloudSmoother.h"
 
-#include <algorithm>
 #include <cmath>
 #include <cstddef>
 
