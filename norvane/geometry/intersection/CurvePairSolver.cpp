@@ -54,7 +54,7 @@ public:
         }
         const double size = pp + qq;
         if (!(size > 0.0)) return {};
-        if (determinant > singular * size * size) return {a / determinant, b / determinant};
+        if (determinant > singular * pp * qq) return {a / determinant, b / determinant};
 
         // Only the direction in which both curves run is left. It is the eigenvector for the sum of both
         // eigenvalues.

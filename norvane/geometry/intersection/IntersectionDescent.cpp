@@ -135,7 +135,13 @@ protected:
             // Two flat crossings fit into anything that bends more.
             constexpr double hardlyBent = 1e-4;
             if (!areBelow(hardlyBent)) return false;
-            solve(a, b, middleA, middleB, true);
+            // From the middle the solution can run off to where the curves would cross beyond their ends.
+            if (solve(a, b, middleA, middleB, true)) return true;
+            for (const double startA : {a.range.lower, a.range.upper}) {
+                for (const double startB : {b.range.lower, b.range.upper}) {
+                    if (solve(a, b, startA, startB, true)) return true;
+                }
+            }
             return true;
         }
         // A curve may stand still in such a piece. Its ends are better places to start from.
@@ -206,13 +212,15 @@ private:
         const int dimension = a_.data.frame().dimension;
         if (!SolveCurvePairInBox(a_.at, b_.at, dimension, a.range, b.range, 1, s, t, tol_)) return false;
         double contactS = s, contactT = t;
-        if (mayTouch &&
-            SolveCurvePairInBox(a_.at, b_.at, dimension, a.range, b.range, 2, contactS, contactT, tol_)) {
+        const bool isContact = mayTouch && SolveCurvePairInBox(a_.at, b_.at, dimension, a.range, b.range, 2,
+                                                               contactS, contactT, tol_);
+        if (isContact) {
             s = contactS;
             t = contactT;
         }
         if (isSameCurve() && (isJoint(s, t) || isBesideCusp(s, t))) return false;
-        found_.emplace_back(s, t);
+        // Pieces beside a contact find it, too, but not its exact place: that comes first.
+        found_.emplace(isContact ? found_.begin() : found_.end(), s, t);
         return true;
     }
 };
