@@ -56,8 +56,21 @@ bool IsPointSetPlanar(const RyArray<RyGePoint3d>& points, RyGeImpPlanarEnt& plan
     const std::optional<PrincipalAxes> principal = PrincipalAxesOf(points);
     if (points.isEmpty() || !principal) return false;
     const auto& [centroid, axes, spreads] = *principal;
-    SetPlaneOriginNormal(plane, centroid,
-                         axes[std::min_element(spreads.begin(), spreads.end()) - spreads.begin()]);
+    const RyGeVector3d& least = axes[std::min_element(spreads.begin(), spreads.end()) - spreads.begin()];
+    // Squares lose half of the digits, and the plane of a long flat curve with them. How much it is tilted
+    // shows along the axes.
+    RyGeVector3d normal = least;
+    for (const RyGeVector3d& axis : axes) {
+        if (&axis == &least) continue;
+        double squares = 0.0, rise = 0.0;
+        for (const RyGePoint3d& p : points) {
+            const double along = (p - centroid).dotProduct(axis);
+            squares += along * along;
+            rise += along * (p - centroid).dotProduct(least);
+        }
+        if (squares > 0.0) normal -= rise / squares * axis;
+    }
+    SetPlaneOriginNormal(plane, centroid, normal);
     return std::all_of(points.begin(), points.end(), [&](const RyGePoint3d& p) {
         return std::abs(SignedDistanceToPlane(plane, p)) <= tol;
     });
