@@ -19,6 +19,7 @@ public:
     {
         const RyGeVector3d side = joint.distance * joint.normal;
         toEnd_ = side.crossProduct(tangentBefore()).normalized();
+        ahead_ = toEnd_.crossProduct(side).normalized();
         toStart_ = side.crossProduct(tangentBehind()).normalized();
         end_ = corner() + radius() * toEnd_;
         start_ = corner() + radius() * toStart_;
@@ -33,10 +34,10 @@ public:
             closeGap();
             return {};
         }
-        if (isStraight() && (endAtCrossing() || closeGap())) return {};
+        if ((isStraight() || isSlightLoop()) && endAtCrossing()) return {};
+        if (isStraight() && closeGap()) return {};
         if (!isGap())
-            return {arc(-tangentBefore(), angle_ < fullTurn ? fullTurn - angle_ : fullTurn),
-                    ComponentMark::loopArc};
+            return {arc(-ahead_, angle_ < fullTurn ? fullTurn - angle_ : fullTurn), ComponentMark::loopArc};
         if (before_ != nullptr && behind_ != nullptr) {
             if (joint_.corner == OffsetCorner::open) return {};
             const bool canProlong = !runsBackwards(*before_, false) && !runsBackwards(*behind_, true);
@@ -61,13 +62,16 @@ private:
                (behind_ != nullptr && behind_->setEndPoint(true, end_));
     }
 
-    /// Whether the corner is so nearly straight that each offset ends on the line along the other one, as far
-    /// as the search for crossings can tell. It would miss the loop between them.
-    bool isStraight() const
+    /// Whether the corner is so nearly straight that each offset ends on the line along the other one, but
+    /// for this many tolerances.
+    bool isStraight(double roughness = 1.0) const
     {
         const double cosine = toEnd_.dotProduct(toStart_);
-        return cosine > 0.0 && (1.0 - cosine) * radius() <= TolOfPlaces(tol_).pointTol;
+        return cosine > 0.0 && (1.0 - cosine) * radius() <= roughness * TolOfPlaces(tol_).pointTol;
     }
+    /// Whether the offsets cross in a loop so thin that the search for crossings could miss them, or take it
+    /// for a stretch that they share.
+    bool isSlightLoop() const { return isStraight(1000.0) && !isGap(); }
     /// Where the tangents at the ends of the two offsets cross.
     RyGePoint3d tip() const
     {
@@ -103,7 +107,7 @@ private:
     /// Whether the offsets part, and don't cross.
     bool isGap() const
     {
-        if (!toEnd_.isPerpendicularWithin(tangentBehind(), tol_))
+        if (toEnd_.dotProduct(toStart_) > 0.0 || !toEnd_.isPerpendicularWithin(tangentBehind(), tol_))
             return toEnd_.dotProduct(tangentBehind()) < 0.0;
         // The curve turns back, and its bend decides. When it comes back the same straight way its offset
         // leads around the end.
@@ -172,7 +176,7 @@ private:
     std::unique_ptr<RyGeImpCurve3d> arcOrSegment() const
     {
         const double sagitta = (1.0 - std::cos(0.5 * angle_)) * radius();
-        return tol_.pointTol > sagitta ? segment(end_, start_) : arc(tangentBefore(), angle_);
+        return tol_.pointTol > sagitta ? segment(end_, start_) : arc(ahead_, angle_);
     }
 
     /// Around the corner, from the end of the first offset.
@@ -194,6 +198,7 @@ private:
     RyGeImpCurve3d *before_, *behind_;
     const RyGeTol& tol_;
     RyGeVector3d toEnd_, toStart_;  // unit vectors from the corner to the ends of the offsets that meet there
+    RyGeVector3d ahead_;            // the tangent before the corner; rounding tilts that of a tiny side
     RyGePoint3d end_, start_;       // of the offset before the corner, of the one behind it
     double angle_;                  // by which the way turns around the corner to the side of the offset
 };
