@@ -31,14 +31,15 @@ struct Cluster {
     }
 };
 
+/// From the member that is nearest to the other centre.
 double GapBetween(const Cluster& a, const Cluster& b)
 {
-    double least = HUGE_VAL;
-    for (const RyGePoint2d& p : a.members) {
-        for (const RyGePoint2d& q : b.members)
-            least = std::min(least, p.distanceTo(q));
-    }
-    return least;
+    const auto nearestTo = [](const RyGePoint2d& place, const Cluster& cluster) {
+        return *std::ranges::min_element(
+            cluster.members, {}, [&place](const RyGePoint2d& p) { return (p - place).lengthSquared(); });
+    };
+    const RyGePoint2d edge = nearestTo(b.centre, a);
+    return edge.distanceTo(nearestTo(edge, b));
 }
 
 /// Each point belongs to one cluster. Their centres are farther apart than `radius`.
@@ -75,10 +76,12 @@ void AppendWithSteps(const RyGePoint2d& next, double longestStep, Points& points
 
 struct Edge {
     std::size_t from, to;
-    double length;
+    double length;  // between the centres
+    double gap;     // between the points
 };
 
-/// The shortest edges that join the clusters. Where a gap is too wide, nothing joins its sides.
+/// The edges that join the clusters across the narrowest gaps. Where one is too wide, nothing joins its
+/// sides. How far apart the centres are says less: an end that stops short of another stretch can be nearer.
 std::vector<Edge> ShortestTree(const std::vector<Cluster>& clusters, double widestGap)
 {
     constexpr std::size_t neighbours = 8;
@@ -91,11 +94,13 @@ std::vector<Edge> ShortestTree(const std::vector<Cluster>& clusters, double wide
     std::vector<std::size_t> near;
     for (std::size_t i = 0; i < centres.size(); ++i) {
         index.ProduceKNN(i, near, false);
-        for (const std::size_t k : near)
-            candidates.push_back({i, k, centres[i].distanceTo(centres[k])});
+        for (const std::size_t k : near) {
+            const double length = centres[i].distanceTo(centres[k]);
+            if (length <= widestGap)
+                candidates.push_back({i, k, length, GapBetween(clusters[i], clusters[k])});
+        }
     }
-    std::erase_if(candidates, [widestGap](const Edge& edge) { return edge.length > widestGap; });
-    std::ranges::stable_sort(candidates, {}, &Edge::length);
+    std::ranges::stable_sort(candidates, {}, &Edge::gap);
 
     DisjointSets sets(centres.size());
     std::vector<Edge> tree;
@@ -112,7 +117,7 @@ public:
         const std::vector<Edge> edges = ShortestTree(clusters, widestGap);
         for (const Edge& edge : edges) {
             edges_[edge.from].push_back(edge);
-            edges_[edge.to].push_back({edge.to, edge.from, edge.length});
+            edges_[edge.to].push_back({edge.to, edge.from, edge.length, edge.gap});
         }
         // Strays are joined to few others, and by long edges.
         if (!edges.empty()) usual_ = edges[edges.size() / 2].from;
