@@ -36,8 +36,25 @@ struct LocalLine {
     RyGeVector2d direction;
     double deviation = 0.0;
     /// Whether they form a line at all.
-    bool isThin = true;
+    bool isLine = true;
 };
+
+/// Whether most points lie far nearer to the line between those before and behind them than `deviation`: so
+/// it is on the steps of a staircase, but not where noise moves each point by itself. `points` come by their
+/// place along a line and their distance from it.
+bool FollowSteps(std::vector<RyGePoint2d> points, double deviation)
+{
+    constexpr double most = 0.8, farNearer = 1.0 / 3.0;
+    std::ranges::sort(points, {}, &RyGePoint2d::x);
+    std::vector<double> distances;
+    for (std::size_t i = 1; i + 1 < points.size(); ++i) {
+        const RyGePoint2d &before = points[i - 1], &behind = points[i + 1];
+        const double length = behind.x - before.x;
+        const double place = length > 0.0 ? (points[i].x - before.x) / length : 0.5;
+        distances.push_back(std::abs(points[i].y - before.y - place * (behind.y - before.y)));
+    }
+    return QuantileOf(std::move(distances), most) < farNearer * deviation;
+}
 
 LocalLine LineThrough(std::span<const RyGePoint2d> nearest)
 {
@@ -46,13 +63,16 @@ LocalLine LineThrough(std::span<const RyGePoint2d> nearest)
     LocalLine line;
     FitLine2d(nearest, centroid, line.direction);
     double squares = 0.0;
+    std::vector<RyGePoint2d> places;
     for (const RyGePoint2d& p : nearest) {
         const RyGeVector2d d = p - centroid;
         const double aside = d.x * line.direction.y - d.y * line.direction.x;
         squares += aside * aside;
+        places.push_back({d.dotProduct(line.direction), aside});
     }
     line.deviation = std::sqrt(squares / static_cast<double>(nearest.size() - 2));
-    line.isThin = line.deviation <= thin * nearest.front().distanceTo(nearest.back());
+    line.isLine = line.deviation <= thin * nearest.front().distanceTo(nearest.back()) &&
+                  !FollowSteps(std::move(places), line.deviation);
     return line;
 }
 
@@ -66,7 +86,7 @@ double DeviationAround(const RyGePoint2d& p, const KNNProducer& index, const std
     std::vector<LocalLine> lines;
     for (std::size_t count = fewest; count <= nearest.size(); count *= 2)
         lines.push_back(LineThrough(std::span(nearest).first(count)));
-    while (lines.size() > 1 && !lines.back().isThin)
+    while (lines.size() > 1 && !lines.back().isLine)
         lines.pop_back();
     if (lines.empty()) return 0.0;
     const RyGeVector2d direction = lines.back().direction;
@@ -84,8 +104,8 @@ ProfileNoise::ProfileNoise(const std::vector<RyGePoint2d>& points) : places_(Som
 {
     constexpr std::size_t around = 15;
     // No noise grows so far within one scan. Corners look like it, and in sparse sections hardly a point is
-    // far from one: the quietest fifth tells what is noise.
-    constexpr double quietest = 0.2, most = 6.0;
+    // far from one: the quieter two fifths tell what is noise.
+    constexpr double quietest = 0.4, most = 6.0;
     const KNNProducer index(&points);
     std::vector<double> found;
     for (const RyGePoint2d& p : places_)
