@@ -223,10 +223,23 @@ private:
         return count == fewest;
     }
 
+    /// Whether an end of one piece lies near an end of the other. It tells quickly, as most don't.
+    bool areEndsNear(int piece, int other, double distance) const
+    {
+        const PrimitiveCurve *a = pieces_[piece].curve.get(), *b = pieces_[other].curve.get();
+        const auto isNear = [distance](const RyGePoint2d& p, const RyGePoint2d& q) {
+            return (p - q).lengthSquared() <= distance * distance;
+        };
+        return a != nullptr && b != nullptr &&
+               (isNear(a->StartPoint(), b->StartPoint()) || isNear(a->StartPoint(), b->EndPoint()) ||
+                isNear(a->EndPoint(), b->StartPoint()) || isNear(a->EndPoint(), b->EndPoint()));
+    }
+
     /// Takes a line that goes on behind a gap, as where a kerb hides the road. False when there is none.
     bool uniteAcrossGap(int piece, double widest)
     {
         for (int other = 0; other < static_cast<int>(pieces_.size()); ++other) {
+            if (!areEndsNear(piece, other, 2.0 * widest)) continue;
             const LinePrimitive *line = lineOf(piece), *next = lineOf(other);
             if (line == nullptr || next == nullptr || other == piece) continue;
             const auto [start, end] =
@@ -234,10 +247,13 @@ private:
             const auto [low, high] =
                 std::minmax({line->ParameterOf(next->StartPoint()), line->ParameterOf(next->EndPoint())});
             const Gap gap = low > end ? Gap{end, low} : Gap{high, start};
-            if (gap.width() < 0.0 || gap.width() > widest || isFilledByOthers(gap, piece)) continue;
+            if (gap.width() < 0.0 || gap.width() > widest) continue;
             std::vector<int> both = pieces_[piece].points;
             both.insert(both.end(), pieces_[other].points.begin(), pieces_[other].points.end());
-            if (uniteOn(LinePrimitive::LSFit(placesOf(both)), piece, other)) return true;
+            std::unique_ptr<LinePrimitive> whole = LinePrimitive::LSFit(placesOf(both));
+            // To look at all points for those in the gap takes far longer.
+            if (!isFollowed(*whole, pieces_[other].points) || isFilledByOthers(gap, piece)) continue;
+            if (uniteOn(std::move(whole), piece, other)) return true;
         }
         return false;
     }
