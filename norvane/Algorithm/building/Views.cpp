@@ -154,7 +154,16 @@ Region FindBuilding(const LevelledCloud& cloud, double cellSize)
     constexpr double quarter = 0.25;
     const std::vector<Voxel> voxels = VoxelsOf(cloud, cellSize);
     std::vector<Column> columns = ColumnsOf(voxels);
-    const std::vector<int> levels = LevelsOf(columns);
+    // Farther out, a wide lawn would outweigh the floors and ceilings.
+    constexpr StrayPoints farOut = {.oneIn = 10, .distance = 0.0};
+    const BBox core = BoxWithoutStrays(*cloud.data, farOut);
+    std::vector<Column> inCore;
+    std::ranges::copy_if(columns, std::back_inserter(inCore), [&](const Column& column) {
+        const double x = cloud.box.minimum.x + (column.front().i + 0.5) * cellSize;
+        const double y = cloud.box.minimum.y + (column.front().j + 0.5) * cellSize;
+        return core.minimum.x < x && x < core.maximum.x && core.minimum.y < y && y < core.maximum.y;
+    });
+    const std::vector<int> levels = LevelsOf(inCore);
     std::erase_if(columns, [&](const Column& column) { return !IsIndoors(column, levels); });
     if (columns.empty()) return {};
 
