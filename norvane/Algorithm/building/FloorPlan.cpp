@@ -7,6 +7,7 @@
 #include "norvane/Algorithm/building/WallLines.h"
 #include "norvane/Algorithm/building/WallPoints.h"
 #include "norvane/api/Buildings.h"
+#include "norvane/core/numeric/LineInPlane.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -46,6 +47,27 @@ ErrorCode FindWallPoints(PCDataBase& data, double spacing, double largestSpacing
     return ExtractWallPoints(cloud, grid, spacing, option.columnRatio, plan.wallPoints, stage);
 }
 
+/// Takes out the lines of beams, steps and steep roofs, which also reach up to the ceiling: along a wall, as
+/// many points stand as one needs.
+void LeaveOutBeams(const std::vector<RyGePoint2d>& standing, const WallLineOption& option, WallLines& lines)
+{
+    const double reach = 2.0 * option.spacing;
+    const auto isOn = [=](const RyGeSegment2d& wall, const RyGePoint2d& p) {
+        const RyGeVector2d way = wall.endPoint() - wall.startPoint();
+        const LineInPlane line = {wall.startPoint(), 1.0 / way.length() * way};
+        const double place = line.placeOf(p);
+        return place > -reach && place < way.length() + reach && line.distanceTo(p) < reach;
+    };
+    std::erase_if(lines.walls, [&](const RyGeSegment2d& wall) {
+        return std::ranges::count_if(standing, [&](const RyGePoint2d& p) { return isOn(wall, p); }) <
+               option.minPoints;
+    });
+    std::erase_if(lines.openings, [&](const RyGeSegment2d& opening) {
+        return std::ranges::none_of(
+            lines.walls, [&](const RyGeSegment2d& wall) { return isOn(wall, opening.startPoint()); });
+    });
+}
+
 ErrorCode FindWallLines(double spacing, double largestSpacing, const FloorPlanOption& option, FloorPlan& plan,
                         Progress& progress)
 {
@@ -57,6 +79,7 @@ ErrorCode FindWallLines(double spacing, double largestSpacing, const FloorPlanOp
         .gap = std::max(option.lineSecondDistanceFactor * spacing, widestGapInSpacings * largestSpacing)};
     const ErrorCode code = ExtractWallLines(plan.wallPoints.plan, lineOption, plan.lines, progress);
     if (code != ErrorCode::Success) return code;
+    LeaveOutBeams(plan.wallPoints.standing, lineOption, plan.lines);
     MergeCollinearWallLines(plan.lines.walls, joinedDistanceInSpacings * spacing, joinedAngle);
     return ErrorCode::Success;
 }

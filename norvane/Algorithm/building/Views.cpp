@@ -163,7 +163,9 @@ Region FindBuilding(const LevelledCloud& cloud, double cellSize)
         const double y = cloud.box.minimum.y + (column.front().j + 0.5) * cellSize;
         return core.minimum.x < x && x < core.maximum.x && core.minimum.y < y && y < core.maximum.y;
     });
-    const std::vector<int> levels = LevelsOf(inCore);
+    std::vector<int> levels = LevelsOf(inCore);
+    // A small room has too few columns there.
+    if (levels.empty()) levels = LevelsOf(columns);
     std::erase_if(columns, [&](const Column& column) { return !IsIndoors(column, levels); });
     if (columns.empty()) return {};
 

@@ -92,14 +92,18 @@ public:
     /// Whether the column has a wall both at its foot and at its top, or hanging down from the ceiling.
     bool isWallFromFloorOrCeiling() const
     {
-        const int top = height() - 1;
-        const Run lower = firstRun([](int k) { return k; });
-        const Run upper = firstRun([=](int k) { return top - k; });
-        const int highest = top - upper.first;
+        const Run lower = lowerRun(), upper = upperRun();
+        const int highest = height() - 1 - upper.first;
         const bool standsAndHangs = lower.length() >= 2 && upper.length() >= 2;
         // The ceiling takes the topmost cells.
         const double nearCeiling = std::min(0.8 * height(), height() - 4.0);
         return highest >= nearCeiling && (standsAndHangs || upper.length() >= 3);
+    }
+
+    /// Whether the wall goes on from its foot or its top over two fifths of the highest one, unlike a beam.
+    bool isHigh(int highestWall) const
+    {
+        return 5 * std::max(lowerRun().length(), upperRun().length()) > 2 * highestWall;
     }
 
 private:
@@ -137,6 +141,15 @@ private:
             }
         }
         return run;
+    }
+
+    Run lowerRun() const
+    {
+        return firstRun([](int k) { return k; });
+    }
+    Run upperRun() const
+    {
+        return firstRun([this](int k) { return height() - 1 - k; });
     }
 
     PCXYZSpace& grid_;
@@ -196,21 +209,25 @@ ErrorCode ExtractWallPoints(const LevelledCloud& cloud, PCXYZSpace& grid, double
     const std::vector<Point3d>& points = cloud.data->getPoints();
     PlaneFrame ground = cloud.frame;
     ground.origin += grid.GetBoundingBox().orOrigin().minimum.z * ground.w;
-    ThinnedPoints thinned(spacing);
+    ThinnedPoints thinned(spacing), standing(spacing);
     const ErrorCode code = ForEachColumn(grid, progress, [&](int i, int j) {
         const Column column(grid, i, j);
         if (!column.isWallFromFloorOrCeiling() && !(column.wallCells() > mostCells * wallColumnRatio)) return;
+        const bool isHigh = column.isHigh(mostCells);
         for (int k = 0; k < column.height(); ++k) {
             if (!column.mayBeWall(k)) continue;
             for (const int point : column.cell(k).GetPtIndices()) {
                 const RyGePoint2d p = {points[point].x, points[point].y};
                 walls.onGround.push_back(ToPoint3d(ground.lift(p)));
                 thinned.add(p);
+                if (isHigh) standing.add(p);
             }
         }
     });
-    if (code == ErrorCode::Success) walls.plan = thinned.points();
-    return code;
+    if (code != ErrorCode::Success) return code;
+    walls.plan = thinned.points();
+    walls.standing = standing.points();
+    return ErrorCode::Success;
 }
 
 }  // namespace Norvane::Ko::detail

@@ -213,13 +213,13 @@ TEST(FloorPlan, HasAllWallsOfARoomTakenInLines)
 TEST(FloorPlan, OfABuildingWithAViewOutOfItsWindows)
 {
     const std::vector<Point3d> building = Building(sides).hostPoints();
-    for (const double farthest : {50.0}) {
-        SCOPED_TRACE(farthest);
+    for (const double lawn : {-0.5, -6.0}) {
+        SCOPED_TRACE(lawn);
         std::mt19937 random(1);
-        std::uniform_real_distribution<double> anywhere(-farthest, farthest);
+        std::uniform_real_distribution<double> anywhere(-50.0, 50.0);
         std::vector<Point3d> points = building;
         for (int i = 0; i < 100; ++i)
-            points.push_back({anywhere(random), anywhere(random), -0.5});
+            points.push_back({anywhere(random), anywhere(random), lawn});
         TestData data(points);
         FloorPlanResult plan;
         ASSERT_EQ(GenerateFloorPlan(data.handle, {}, plan, nullptr), ErrorCode::Success);
@@ -252,10 +252,11 @@ TEST(FloorPlan, OfAFlatAmongTallerHouses)
     EXPECT_GT(sum, 0.9 * 2.0 * (rooms.length + rooms.depth));
 }
 
-TEST(FloorPlan, TellsCupboardsFromWalls)
+TEST(FloorPlan, TellsCupboardsAndBeamsFromWalls)
 {
     Scene scene = Building(sides);
     scene.addRectangle({3, 3, 0}, {2, 0, 0}, {0, 0, 2});
+    scene.addRectangle({0, 5, height - 0.6}, {10, 0, 0}, {0, 0, 0.6});
     TestData data(scene.hostPoints());
     for (const auto& [ratio, lines] : {std::pair(0.5, 5U), {0.8, 4U}}) {
         FloorPlanResult result;
