@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 
 #include "norvane/Algorithm/building/HolePoints.h"
@@ -40,7 +41,8 @@ ErrorCode ExtractHole(PCDataHandle& handle, const HoleInfoOption& option, HoleIn
     if (request.isCancelled()) return ErrorCode::Cancelled;
     const std::vector<RyGePoint3d> rim =
         detail::RimInBetterGrid(patch->points, frame, [&](const std::vector<RyGePoint2d>& points) {
-            return detail::FindHolePoints(points, option.cellFactor * patch->spacing, patch->widestGap());
+            const double cellSize = option.cellFactor * patch->spacing;
+            return detail::FindHolePoints(points, cellSize, std::max(patch->widestGap(), 2.0 * cellSize));
         });
     if (request.isCancelled()) return ErrorCode::Cancelled;
     if (rim.empty()) return ErrorCode::Failed;
