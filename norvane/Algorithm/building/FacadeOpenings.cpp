@@ -98,21 +98,40 @@ std::vector<int> BordersAtLines(const std::vector<double>& lines, double low, do
 class BoxClassifier {
 public:
     BoxClassifier(const PlanarCells& cells, const std::vector<FacadeEdgePoint>& edgePoints)
-        : cells_(cells), isEdge_(cells.cellCount())
+        : cells_(cells),
+          isEdge_(cells.cellCount()),
+          top_(cells.columns(), -1),
+          left_(cells.rows(), cells.columns()),
+          right_(cells.rows(), -1)
     {
         for (const FacadeEdgePoint& p : edgePoints)
             isEdge_[cells.numberOf(p.column, p.row)] = true;
+        for (int row = 0; row < cells.rows(); ++row) {
+            std::vector<int> wall;
+            for (int column = 0; column < cells.columns(); ++column) {
+                if (cells.isEmpty(column, row)) continue;
+                top_[column] = row;
+                wall.push_back(column);
+            }
+            // The outermost cell may hold the edge of the next house.
+            if (wall.size() < 2) continue;
+            left_[row] = wall[1];
+            right_[row] = wall[wall.size() - 2];
+        }
     }
 
     /// Adds the box to those of its kind, if it isn't part of the wall. `column` and `row` are its first.
     void classify(const FacadeBox& box, int column, int row)
     {
         constexpr double mostInOpening = 0.4, mostInCandidate = 0.6, fullWall = 0.95;
-        int filled = 0, occupied = 0;
+        int filled = 0, occupied = 0, beyond = 0;
         for (int y = 0; y < box.rows; ++y) {
             for (int x = 0; x < box.columns; ++x) {
                 const int cell = cells_.numberOf(column + x, row + y);
-                if (cells_.isEmpty(cell)) continue;
+                if (cells_.isEmpty(cell)) {
+                    beyond += isBeyondWall(column + x, row + y);
+                    continue;
+                }
                 ++filled;
                 // The wall reaches into the outermost cells of an opening.
                 const bool isOutermost = x == 0 || x == box.columns - 1 || y == 0 || y == box.rows - 1;
@@ -120,7 +139,7 @@ public:
             }
         }
         const double area = static_cast<double>(box.columns) * box.rows;
-        if (filled / area >= fullWall) return;
+        if (filled / area >= fullWall || 2 * beyond > area - filled) return;
         if (occupied / area < mostInOpening) {
             openings.push_back(box);
         } else if (occupied / area < mostInCandidate) {
@@ -131,8 +150,16 @@ public:
     std::vector<FacadeBox> openings, candidates;
 
 private:
+    /// Whether an empty cell has no wall above and none on one side, like the air beside a gable.
+    bool isBeyondWall(int column, int row) const
+    {
+        return row > top_[column] && (column < left_[row] || column > right_[row]);
+    }
+
     const PlanarCells& cells_;
     std::vector<bool> isEdge_;
+    /// The last cell of the wall in each column, and the outermost but one on each side of a row.
+    std::vector<int> top_, left_, right_;
 };
 
 /// Far longer in one direction than in the other.

@@ -186,6 +186,17 @@ TEST(Facade, GapsAtTheFarEndOfAWallAreNoOpenings)
     ExpectOpenings(Wall{}.openingsOf(result), {{2.0, 0.9, 3.2, 2.1}});
 }
 
+TEST(Facade, TheAirBesideAGableIsNoOpening)
+{
+    const Openings windows = {{1, 1, 2.5, 2.6}, {7.5, 1, 9, 2.6}, {4.2, 3.6, 5.8, 4.8}};
+    std::vector<Point3d> points = Wall{}.scan(windows);
+    std::erase_if(points, [](const Point3d& p) { return p.z > 3.0 + 0.6 * std::min(p.x, 10.0 - p.x); });
+    TestData data(points);
+    HoleInfoResult result;
+    ASSERT_EQ(ExtractFacade(data.handle, {}, result, nullptr), ErrorCode::Success);
+    ExpectOpenings(Wall{}.openingsOf(result), windows);
+}
+
 TEST(Facade, OpeningsOfAPickedWall)
 {
     const Wall wall = {{500000, 5000000, 100}, 2.5};
