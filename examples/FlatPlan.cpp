@@ -1,5 +1,6 @@
 // norvane_flat_plan SCAN.xyz > plan.svg: draws the walls of a flat, its doors and its windows. The scan is in
-// metres, with z upwards.
+// metres, with z upwards. Of a house, leave in one storey, from the upper face of its floor on: the level
+// below may be the ceiling underneath, and doors would pass for windows.
 
 #include <cmath>
 #include <iostream>

@@ -72,11 +72,12 @@ struct FloorPlanResult {
     std::vector<Segment2dRecord> wallLineSegments;
 };
 
-/// Makes a floor plan of the scan of a building. Walls go on above doors that have a lintel, and so they do
-/// in the plan. To find doors, call `ExtractFacade` with the points around each wall. Roofs
-/// steeper than some 37 degrees pass for walls, seen from inside an attic: cut them off. In scans thinned to
-/// 5 cm or more, so may a tree or a house that was seen out of a window: first leave out what lies beyond the
-/// outer walls.
+/// Makes a floor plan of the scan of a storey. Of a house with several, give the points between two levels
+/// of `ExtractLevelLocation`, and a little more on both sides. Walls go on above doors that have a lintel,
+/// and so they do in the plan. To find doors, call `ExtractFacade` with the points around each wall. Of an
+/// attic, give only what lies below the slopes: with them most walls are missing, and steep ones pass for
+/// walls. In scans thinned to 5 cm or more, so may a tree or a house that was seen out of a window: first
+/// leave out what lies beyond the outer walls.
 ///
 /// Failed when there is no floor, and when the building is too low: less than some 40 times the point
 /// spacing, or, for large scans, a twentieth of its width. The scan of a wide hall is best cut into parts.
@@ -114,9 +115,10 @@ struct LevelExtractResult {
     double toWorld[16] = {};
 };
 
-/// Finds the heights of the floors and ceilings in the scan of a building. Those of one slab are one level,
-/// and a large table may be another. Cut off the ground around a house, which may hide the floor. Failed when
-/// there is none, InvalidInput for an up direction without length; `result` then stays as it was.
+/// Finds the heights of the floors and ceilings in the scan of a building. Of a slab less than 25 point
+/// spacings thick only one face is a level, mostly the lower one: the floor on it lies higher. A large table
+/// may be another level. Cut off the ground around a house, which may hide the floor. Failed when there is
+/// none, InvalidInput for an up direction without length; `result` then stays as it was.
 NORVANE_API ErrorCode ExtractLevelLocation(PCDataHandle& handle, const LevelExtractOption& option,
                                            LevelExtractResult& result, IProgressCallback* callback);
 
