@@ -9,6 +9,8 @@
 #include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/PickedSurface.h"
 #include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
+#include "norvane/Algorithm/pipes/PipeElements.h"
+#include "norvane/Algorithm/pipes/PipeJoints.h"
 #include "norvane/core/numeric/PlaneFrame.h"
 #include "norvane/core/numeric/RandomDraws.h"
 
@@ -140,37 +142,109 @@ SurfaceRegion SampleOfPipe(FreePoints& points, std::size_t seed, const SurfaceTo
     return SampleAround(points, seed, tolerance);
 }
 
-/// Adds points on the far side of gaps, where clamps, flanges and shadows hide a pipe: those that lie on the
-/// same cylinder beyond its ends.
-void AddBeyondGaps(PCDataBase& data, const PrimitiveShapesNS::Cylinder& shape,
-                   const SurfaceTolerance& tolerance, const FreePoints& points, PendingSeeds& pending)
+/// The ends of a piece of pipe; none of other surfaces.
+std::vector<PipeEnd> EndsOf(const PrimitiveShape& shape)
 {
-    constexpr double widestGap = 0.8;  // in lengths of the piece, as where pieces are joined
+    if (const auto* cylinder = dynamic_cast<const CylinderShape*>(&shape)) {
+        const PrimitiveShapesNS::Cylinder& pipe = cylinder->record;
+        const RyGeVector3d half = 0.5 * pipe.length * pipe.axis;
+        return {{pipe.axisPoint - half, -pipe.axis, pipe.radius},
+                {pipe.axisPoint + half, pipe.axis, pipe.radius}};
+    }
+    const auto* torus = dynamic_cast<const TorusShape*>(&shape);
+    if (torus == nullptr) return {};
+    std::vector<Norvane::Ko::PipeElement> elements;
+    AppendPipeElement(elements, torus->record);
+    const Norvane::Ko::PipeElement& elbow = elements.front();
+    const RyGePoint3d start = PointOfElbow(elbow, elbow.startAngle);
+    const RyGePoint3d end = PointOfElbow(elbow, elbow.endAngle);
+    // An elbow runs clockwise about the axis of its torus.
+    const RyGePoint3d& centre = torus->record.centre;
+    const RyGeVector3d& axis = torus->record.axis;
+    return {{start, axis.crossProduct(start - centre).normalized(), elbow.radius},
+            {end, (end - centre).crossProduct(axis).normalized(), elbow.radius}};
+}
+
+PrimitiveShapesNS::Cylinder CylinderAhead(const PipeEnd& end)
+{
+    PrimitiveShapesNS::Cylinder cylinder;
+    cylinder.axisPoint = end.position;
+    cylinder.axis = end.outward;
+    cylinder.radius = end.radius;
+    return cylinder;
+}
+
+/// Where an elbow took some of the pipe behind it, its torus points to the side there: its last points tell
+/// better how the pipe goes on.
+void AlignWithLastPoints(PipeEnd& end, const SurfaceRegion& region)
+{
+    constexpr double reach = 1.5;  // in radii of the tube
+    SurfaceRegion last;
+    for (std::size_t i = 0; i < region.size(); ++i) {
+        if (region.points[i].distanceTo(end.position) < reach * end.radius) last.append(region, i);
+    }
+    CylinderPrimitive pipe(CylinderAhead(end));
+    if (!FitRegion(pipe, last)) return;
+    const RyGeVector3d axis = std::copysign(1.0, pipe.shape.axis.dotProduct(end.outward)) * pipe.shape.axis;
+    end.position = pipe.shape.axisPoint + (end.position - pipe.shape.axisPoint).dotProduct(axis) * axis;
+    end.outward = axis;
+}
+
+/// Adds points on the far side of gaps, where clamps, flanges and shadows hide a pipe: those that lie about
+/// on the same cylinder ahead of this end.
+void AddBeyondGap(PCDataBase& data, const PipeEnd& end, double widestGap, const SurfaceTolerance& tolerance,
+                  const FreePoints& points, PendingSeeds& seeds)
+{
     constexpr int placesAlong = 100, placesAround = 8;
-    const CylinderPrimitive cylinder(shape);
-    const PlaneFrame across(shape.axisPoint, shape.axis);
-    const auto pointAt = [&](double height, int k) -> std::optional<std::size_t> {
+    const CylinderPrimitive cylinder(CylinderAhead(end));
+    const PlaneFrame across(end.position, end.outward);
+    const auto pointAt = [&](double ahead, int k) -> std::optional<std::size_t> {
         const double angle = 2.0 * std::numbers::pi * k / placesAround;
         const RyGePoint3d place =
-            across.lift({shape.radius * std::cos(angle), shape.radius * std::sin(angle)}) +
-            height * shape.axis;
+            across.lift({end.radius * std::cos(angle), end.radius * std::sin(angle)}) + ahead * end.outward;
         const std::size_t i = data.getNearestPointIndex(Norvane::Ko::ToPoint3d(place));
-        const bool isThere = points.isFree(i) && points.pointAt(i).distanceTo(place) <= shape.radius &&
+        const bool isThere = points.isFree(i) && points.pointAt(i).distanceTo(place) <= end.radius &&
                              LiesOn(cylinder, points.pointAt(i), points.normalAt(i), tolerance);
         return isThere ? std::optional(i) : std::nullopt;
     };
     for (int k = 1; k <= placesAlong; ++k) {
-        const double beyond = (0.5 + widestGap * k / placesAlong) * shape.length;
-        for (const double height : {-beyond, beyond}) {
-            // Walls and pipes that run across touch the cylinder, but don't bend around it.
-            std::optional<std::size_t> last = pointAt(height, 0);
-            for (int around = 1; around <= placesAround; ++around) {
-                const std::optional<std::size_t> next = pointAt(height, around);
-                if (last && next && *last != *next) pending.add(*next);
-                last = next;
-            }
+        const double ahead = widestGap * k / placesAlong;
+        // Walls and pipes beside it touch the cylinder, but don't bend around it.
+        std::optional<std::size_t> last, beforeLast;
+        for (int around = 0; around <= placesAround + 1; ++around) {
+            const std::optional<std::size_t> next = pointAt(ahead, around);
+            if (next && last && beforeLast && *next != *last && *last != *beforeLast) seeds.add(*last);
+            beforeLast = std::exchange(last, next);
         }
     }
+}
+
+/// The same for both ends of a piece of pipe.
+void AddBeyondGaps(PCDataBase& data, const PrimitiveShape& piece, const SurfaceRegion& region,
+                   const SurfaceTolerance& tolerance, const FreePoints& points, PendingSeeds& seeds)
+{
+    // In lengths of a straight piece, as where pieces are joined, and in radii of an elbow.
+    constexpr double behindPipe = 0.8, behindElbow = 12.0;
+    const std::vector<PipeEnd> ends = EndsOf(piece);
+    const bool isElbow = dynamic_cast<const TorusShape*>(&piece) != nullptr;
+    for (PipeEnd end : ends) {
+        if (isElbow) AlignWithLastPoints(end, region);
+        const double widestGap =
+            isElbow ? behindElbow * end.radius : behindPipe * ends[0].position.distanceTo(ends[1].position);
+        // The ends of an elbow tell only about where the pipe goes on.
+        const SurfaceTolerance roughly = {std::max(tolerance.distance, static_cast<float>(0.3 * end.radius)),
+                                          0.9F * tolerance.normalThreshold};
+        AddBeyondGap(data, end, widestGap, isElbow ? roughly : tolerance, points, seeds);
+    }
+}
+
+/// Whether a cylinder is about as wide as a piece of pipe found before it.
+bool IsAsWideAsAny(const PrimitiveShapesNS::Cylinder& cylinder, const std::vector<PipeEnd>& ends)
+{
+    constexpr double widest = 1.25;
+    return std::ranges::any_of(ends, [&](const PipeEnd& end) {
+        return cylinder.radius < widest * end.radius && end.radius < widest * cylinder.radius;
+    });
 }
 
 }  // namespace
@@ -211,10 +285,16 @@ std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataB
     constexpr int mostSampleFailures = 30, mostFailures = 10;
     const std::size_t count = data.size();
     FreePoints points(data);
-    PendingSeeds pending(count), besidePick(count);
+    PendingSeeds pending(count), behindGaps(count), besidePick(count);
     std::vector<FoundSurface> surfaces;
+    std::vector<PipeEnd> ends;
+    bool isBehindGap = false;
     const auto drawSeed = [&]() -> std::optional<std::size_t> {
-        if (!surfaces.empty()) return pending.draw(points);
+        if (!surfaces.empty()) {
+            const std::optional<std::size_t> behind = behindGaps.draw(points);
+            isBehindGap = behind.has_value();
+            return behind ? behind : pending.draw(points);
+        }
         // Where no surface shows at the pick itself, one may beside it.
         const std::optional<std::size_t> beside = besidePick.draw(points);
         return beside ? beside : RandomIndex(static_cast<int>(count));
@@ -227,7 +307,9 @@ std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataB
     std::optional next = seed;
     const auto goOn = [&] {
         next = drawSeed();
-        if (next) sample = SampleAround(points, *next, tolerance_);
+        if (next)
+            sample = isBehindGap ? SampleOfPipe(points, *next, tolerance_)
+                                 : SampleAround(points, *next, tolerance_);
     };
     for (; next && !progress.isCancelled(); goOn()) {
         if (sample.size() == 0) {
@@ -247,6 +329,11 @@ std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataB
             continue;
         }
         failures = 0;
+        const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&*grown->prototype);
+        if (isBehindGap && cylinder != nullptr && !IsAsWideAsAny(cylinder->shape, ends)) {
+            points.release(region);
+            continue;
+        }
         taken += region.size();
         progress.setProgress(static_cast<double>(taken) / static_cast<double>(count));
         // A wall touches much that has nothing to do with the pipe: the search ends there.
@@ -254,8 +341,8 @@ std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataB
         if (region.size() <= minSupport_) continue;
         std::unique_ptr<PrimitiveShape> shape = FitRegion(*grown->prototype, region, true);
         if (!shape) break;
-        if (const auto* cylinder = dynamic_cast<const CylinderShape*>(shape.get()))
-            AddBeyondGaps(data, cylinder->record, tolerance_, points, pending);
+        AddBeyondGaps(data, *shape, region, tolerance_, points, behindGaps);
+        std::ranges::copy(EndsOf(*shape), std::back_inserter(ends));
         surfaces.push_back({std::move(shape), std::move(region)});
     }
     return surfaces;
