@@ -188,35 +188,35 @@ bool CircleDetector2d::AlgebraicFit()
     return FitCircle2d(points, centre, radius) && (valid = true);
 }
 
-bool CircleDetector2d::isInlier(const Circle& circle, const RyGePoint2d& p)
-{
-    constexpr double inlierBand = 0.01;
-    return std::abs(p.distanceTo(circle.centre) - circle.radius) <= inlierBand * circle.radius;
-}
-
+/// Of the circles through three random points, the one nearest to the nearer half of the points: a band as
+/// wide as a share of the radius prefers large circles in noise.
 bool CircleDetector2d::RobustFit()
 {
-    constexpr int drawCount = 4000;
-    constexpr double sameCount = 1e-6;
+    constexpr int drawCount = 1000;
+    constexpr std::size_t mostSamples = 2000;
+    // Half of normally distributed values lie within 1 / 1.48 standard deviations.
+    constexpr double deviations = 2.5 * 1.48;
     if (!searchRangeReady_ && !PrepareSearchRange()) return false;
     Circle circle{}, best{};
-    double fewest = std::numeric_limits<std::int32_t>::max();
-    bool found = false;
-    // Two circles that leave out equally many points are taken for the same one, found again.
-    for (int i = 0; i < drawCount && fewest > 0.0 && drawCircle(circle); ++i) {
-        const auto outliers = static_cast<double>(std::count_if(
-            points.begin(), points.end(), [&](const RyGePoint2d& p) { return !isInlier(circle, p); }));
-        if (std::abs(outliers - fewest) < sameCount * outliers) break;
-        if (outliers > fewest) continue;
-        fewest = outliers;
+    double nearest = std::numeric_limits<double>::infinity();
+    const std::size_t every = 1 + points.size() / mostSamples;
+    std::vector<double> distances;
+    for (int i = 0; i < drawCount && drawCircle(circle); ++i) {
+        distances.clear();
+        for (std::size_t k = 0; k < points.size(); k += every)
+            distances.push_back(std::abs(points[k].distanceTo(circle.centre) - circle.radius));
+        const auto middle = distances.begin() + static_cast<std::ptrdiff_t>(distances.size() / 2);
+        std::nth_element(distances.begin(), middle, distances.end());
+        if (!(*middle < nearest)) continue;
+        nearest = *middle;
         best = circle;
-        found = true;
     }
-    if (!found) return false;
+    if (!std::isfinite(nearest)) return false;
 
     std::vector<RyGePoint2d> inliers;
-    std::copy_if(points.begin(), points.end(), std::back_inserter(inliers),
-                 [&](const RyGePoint2d& p) { return isInlier(best, p); });
+    std::copy_if(points.begin(), points.end(), std::back_inserter(inliers), [&](const RyGePoint2d& p) {
+        return std::abs(p.distanceTo(best.centre) - best.radius) <= deviations * nearest;
+    });
     FitCircle2d(inliers, best.centre, best.radius);
     return accept(best);
 }

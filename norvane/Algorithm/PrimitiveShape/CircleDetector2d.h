@@ -52,7 +52,6 @@ private:
     double step() const { return quantisationFactor * quantisationUnit; }
     /// The circle through three random points; false after too many that were none or out of range.
     bool drawCircle(Circle& circle) const;
-    static bool isInlier(const Circle& circle, const RyGePoint2d& p);
     bool accept(const Circle& circle);
 
     bool searchRangeReady_ = false;
