@@ -113,7 +113,7 @@ bool IsOfItsKind(PCDataBase& data, const Primitive& surface, const QuadricSurfac
     const SurfaceRegion region = ExcerptOf(propagation.region(), enough);
     // From a pipe, a plane may have grown over what lies beside it.
     if (surface.Identifier() == Primitive::planeKind) return !IsBent(propagation.start()) && !IsBent(region);
-    if (!IsClearlyCurved(surface, region)) return false;
+    if (!IsClearlyCurved(surface, propagation.region())) return false;
     if (const auto* sphere = dynamic_cast<const SpherePrimitive*>(&surface)) return IsBall(*sphere, region);
     if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface)) {
         // Noise alone, about a flat surface, looks like a thin one.

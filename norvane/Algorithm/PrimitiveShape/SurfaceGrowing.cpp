@@ -55,10 +55,12 @@ RyGePoint3d MiddleOf(const SurfaceRegion& region)
 
 /// Whether the region is a line of points that bends within a plane, as scanners draw them on a ceiling right
 /// above. Such points may have their normals along the plane, and fit a thin slice of any round surface. The
-/// best plane through a short line may stand upright: that in which it bends shows in its normals.
-bool IsBentLine(const SurfaceRegion& region)
+/// best plane through a short line may stand upright: that in which it bends shows in its normals. The rim of
+/// a flange and a low tank are as thin, but of their `count` points many stand above each other.
+bool IsBentLine(const SurfaceRegion& region, std::size_t count)
 {
     constexpr double thinnestSlice = 0.15;  // as a share of its width
+    constexpr double mostPoints = 30.0;     // on a piece of the line as long as it is thick
     Scatter normals;
     for (const RyGeVector3d& n : region.normals)
         normals.add(n);
@@ -71,7 +73,7 @@ bool IsBentLine(const SurfaceRegion& region)
         thickness += std::abs((p - middle).dotProduct(across));
         width += p.distanceTo(middle);
     }
-    return thickness < thinnestSlice * width;
+    return thickness < thinnestSlice * width && thickness * static_cast<double>(count) < mostPoints * width;
 }
 
 /// Behind a reducer a cylinder grows on along the next pipe, whose radius may differ by less than the
@@ -344,7 +346,8 @@ bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region)
 {
     const SurfaceRegion excerpt = ExcerptOf(region);
     PlanePrimitive plane;
-    return !FitRegion(plane, excerpt) || (IsClearlyNearer(surface, plane, excerpt) && !IsBentLine(excerpt));
+    return !FitRegion(plane, excerpt) ||
+           (IsClearlyNearer(surface, plane, excerpt) && !IsBentLine(excerpt, region.size()));
 }
 
 bool IsEdge(const Primitive& surface, const RyGePoint3d& onAxis, const RyGeVector3d& axis,
@@ -402,7 +405,7 @@ bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
 {
     constexpr double leastTurn = std::numbers::pi / 6.0;
     const SurfaceRegion excerpt = ExcerptOf(region);
-    if (!LiesAround(cylinder, excerpt.points, leastTurn) || !IsClearlyCurved(cylinder, excerpt) ||
+    if (!LiesAround(cylinder, excerpt.points, leastTurn) || !IsClearlyCurved(cylinder, region) ||
         IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, excerpt) ||
         IsSquare(cylinder, excerpt))
         return false;

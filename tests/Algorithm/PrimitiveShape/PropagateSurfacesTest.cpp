@@ -149,6 +149,7 @@ TEST(Propagate, AnswersOnlyTheKindsThatAreThere)
     };
     const Case cases[] = {
         {"pipe", scene.addCylinder({0, 0, 0}, {0, 0, 1.5}, 0.2), true, false, false, false},
+        {"low tank", scene.addCylinder({0, 6, 0}, {0, 0, 0.4}, 1.5), true, false, false, false},
         {"cone", scene.addCone({2, 0, 0}, {0, 0, 0.5}, 0.4, 0.1), false, true, false, false},
         {"ball", scene.addSphere({4, 0, 0}, 0.3), false, false, true, false},
         {"pieces of a ring are about cylinders, too", scene.addTorus({6, 0, 0}, {0, 0, 1}, {0.5, 0, 0}, 0.15),
