@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <numbers>
+#include <numeric>
 #include <vector>
 
 #include "norvane/Algorithm/PrimitiveShape/ConePrimitive.h"
@@ -81,6 +82,21 @@ bool IsRing(const TorusPrimitive& torus, const SurfaceRegion& region)
     return !FitsBetter(cylinder, torus, region, aboutAsWell) && !FitsBetter(cone, torus, region, aboutAsWell);
 }
 
+/// Whether a ball fits the half of a cylinder around the pick better. Together with a strip of its tank, a
+/// round head fits a cylinder as well.
+bool IsHeadOfTank(CylinderPrimitive cylinder, const SurfaceRegion& region, const RyGePoint3d& pick)
+{
+    std::vector<std::size_t> order(region.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::sort(order, {}, [&](std::size_t i) { return region.points[i].distanceTo(pick); });
+    order.resize(order.size() / 2);
+    SurfaceRegion half;
+    for (const std::size_t i : order)
+        half.append(region, i);
+    SpherePrimitive sphere;
+    return FitRegion(cylinder, half) && FitsBetter(sphere, cylinder, half, byMoreThanChance);
+}
+
 /// Whether a surface took only a part of what is there, so that neighbours lie off it all along a border.
 bool IsPartOfMore(PCDataBase& data, const Primitive& surface, const SurfaceRegion& region)
 {
@@ -107,7 +123,8 @@ bool IsEdge(PCDataBase& data, const CylinderPrimitive& cylinder, const SurfaceRe
 
 /// False for a wall that fits a curved surface, as any wall does when that is huge, for the edge of two
 /// walls, which fits a thin one, and for what is clearly a surface of another kind.
-bool IsOfItsKind(PCDataBase& data, const Primitive& surface, const QuadricSurfacePropagate& propagation)
+bool IsOfItsKind(PCDataBase& data, const Primitive& surface, const QuadricSurfacePropagate& propagation,
+                 const RyGePoint3d& pick)
 {
     constexpr std::size_t enough = 400;
     const SurfaceRegion region = ExcerptOf(propagation.region(), enough);
@@ -118,6 +135,7 @@ bool IsOfItsKind(PCDataBase& data, const Primitive& surface, const QuadricSurfac
     if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface)) {
         // Noise alone, about a flat surface, looks like a thin one.
         return cylinder->shape.radius >= ReachOfNoise(data) && IsPipe(*cylinder, region) &&
+               !IsHeadOfTank(*cylinder, region, pick) &&
                !IsEdge(data, *cylinder, region, propagation.start());
     }
     if (const auto* cone = dynamic_cast<const ConePrimitive*>(&surface))
@@ -144,7 +162,7 @@ ErrorCode PropagateSurface(RequestFrame& frame, PCDataHandle& handle, const Poin
     std::unique_ptr<PrimitiveShape> shape;
     const ErrorCode code = propagation.Propagate(data, nearest, shape, growth);
     const bool isFound = code == ErrorCode::Success && HoldsPick(*data, seed, surface, tolerance) &&
-                         IsOfItsKind(*data, surface, propagation);
+                         IsOfItsKind(*data, surface, propagation, ToRyGePoint3d(data->pointAt(nearest)));
     return isFound ? ErrorCode::Success : ErrorCode::Failed;
 }
 
