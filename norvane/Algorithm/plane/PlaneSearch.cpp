@@ -243,18 +243,31 @@ bool PlaneSearch::isPlane(Growth& plane) const
     return DeterminePlane(points) && IsFlatSurface(points, sample_);
 }
 
-/// Whether the plane took most points of its cells, but for those of another surface along it.
+/// Whether the plane took most points near it from its cells, but for those of another surface along it. What
+/// it only cuts through goes on right beside it. Small faces share their cells with others, which soon lead
+/// away from them.
 bool PlaneSearch::fillsItsCells(Growth& plane) const
 {
     constexpr double most = 0.7;
+    // Noise doesn't reach so far. Points spread evenly through the slab of a plane reach twice their median.
+    constexpr double medians = 12.0, leastOfSlab = 2.0;
+    const auto offsetOf = [&](int i) {
+        return std::abs(plane.offsetOf(points_[static_cast<std::size_t>(i)]));
+    };
+    std::vector<double> offsets(plane.indices.size());
+    std::ranges::transform(plane.indices, offsets.begin(), offsetOf);
+    const double reach = std::max(leastOfSlab * exactness_, medians * MedianOf(std::move(offsets)));
+    // The next line of a scanner may lie farther off.
+    const auto isNear = [&](int i) { return inLines_ || offsetOf(i) <= reach; };
+
     std::ranges::sort(plane.sources, {}, &Source::cell);
     std::size_t cells = 0, filled = 0;
     for (auto source = plane.sources.begin(); source != plane.sources.end(); ++cells) {
         const PCIndexGrid* cell = source->cell;
-        std::size_t count = 0;
+        std::ptrdiff_t count = 0;
         for (; source != plane.sources.end() && source->cell == cell; ++source)
-            count += source->count;
-        filled += count >= cell->GetPtIndices().size() || isLayerBeside(*cell, plane);
+            count += static_cast<std::ptrdiff_t>(source->count);
+        filled += count >= std::ranges::count_if(cell->GetPtIndices(), isNear) || isLayerBeside(*cell, plane);
     }
     return static_cast<double>(filled) >= most * static_cast<double>(cells);
 }
