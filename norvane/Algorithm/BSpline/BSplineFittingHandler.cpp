@@ -76,6 +76,27 @@ ErrorCode BSplineFittingHandler::BSplineFitting(const std::vector<RyGePoint3d>& 
 ErrorCode BSplineFittingHandler::BSplineFitting(const std::vector<RyGePoint2d>& points,
                                                 const SplineOption& option, Progress& progress)
 {
+    const ErrorCode code = fitOnce(points, option, progress);
+    if (code != ErrorCode::Success || refined_->status == BSplineAux::OptimizationStatus::BelowThreshold)
+        return code;
+
+    // Wide clusters pass over noise, but also over tight bends. Noise keeps a curve through narrower ones
+    // about as far off.
+    constexpr double muchNearer = 0.25;  // errors are squares
+    BSplineFittingHandler finer = *this;
+    finer.firstCluster_ = 0.35 * firstCluster_;
+    Progress noFurther(progress, 0.0);
+    const ErrorCode finerCode = finer.fitOnce(points, option, noFurther);
+    finer.firstCluster_ = firstCluster_;
+    const bool isMuchNearer =
+        finerCode == ErrorCode::Success && finer.refined_->meanError < muchNearer * refined_->meanError;
+    if (isMuchNearer || finerCode == ErrorCode::Cancelled) *this = std::move(finer);
+    return refined_ ? ErrorCode::Success : ErrorCode::Cancelled;
+}
+
+ErrorCode BSplineFittingHandler::fitOnce(const std::vector<RyGePoint2d>& points, const SplineOption& option,
+                                         Progress& progress)
+{
     const ProgressTicker completion(progress, 1);
     Progress first, refinement;
     progress.createSubProgress(0.1, first);
@@ -139,14 +160,13 @@ bool BSplineFittingHandler::orderByClusters(const std::vector<RyGePoint2d>& poin
 {
     // Clusters are to be wider than the band, which may be any number of points wide. Few and large ones no
     // longer tell where a curve runs, but those of a short curve in a thin line are just that.
-    constexpr double growth = 1.4, mostGrowth = 3.0, largestShare = 0.1;
+    constexpr double growth = 1.4, widest = 6.0, largestShare = 0.1;
     const double reach = neighbourReach_;
     if (!(reach > 0.0)) return false;
     // Half of the neighbours of a point in a thin line lie on each side of it.
     const double gap = widestGap * 2.0 / (gridCoefficient + 1) * reach;
-    const double firstStep = 2.0 * reach;
-    const double widestStep = std::max(mostGrowth * firstStep, largestShare * DiagonalAround(points));
-    for (double step = firstStep; step <= widestStep; step *= growth) {
+    const double widestStep = std::max(widest * reach, largestShare * DiagonalAround(points));
+    for (double step = firstCluster_ * reach; step <= widestStep; step *= growth) {
         std::optional<CurveOrder> order = OrderByClusters(points, step, std::max(gap, 2.0 * step));
         if (!order || order->points.size() < fewestControlPoints) continue;
         orderedPoints_ = std::move(order->points);

@@ -78,6 +78,8 @@ public:
     static std::vector<bool> FindZeroLines(const DoubleMatrix& system, double tolerance);
 
 private:
+    Norvane::Ko::ErrorCode fitOnce(const std::vector<RyGePoint2d>& points,
+                                   const Norvane::Ko::SplineOption& option, Norvane::Ko::Progress& progress);
     bool orderPoints(int gridCoefficient);
     bool orderByClusters(const std::vector<RyGePoint2d>& points, int gridCoefficient, int widestGap);
     bool orderAlongGrid(const std::vector<RyGePoint2d>& points, int gridCoefficient, int widestGap);
@@ -93,6 +95,7 @@ private:
     bool closedCurve_ = false;
     double pointDensity_ = 0.0;
     double neighbourReach_ = 0.0;  // how far the nearest neighbours of a point reach on average
+    double firstCluster_ = 2.0;    // how wide clusters are at first, in reaches
     std::optional<BSplineCurve2d> initCurve_;
     std::optional<BSplineAux::RefinedCurve> refined_;
     RyGeVector3d planeNormal_, planeCentre_;

@@ -213,6 +213,16 @@ TEST(ExtractSpline, LongLinesKeepTheirBends)
     }
 }
 
+TEST(ExtractSpline, TightBendsOfFewPoints)
+{
+    // A river of eight bends, digitised with ten points in each.
+    const auto onRiver = [](double t) { return Point2d{40 * t, 2 * std::sin(8 * pi * t)}; };
+    BSpline curve;
+    ASSERT_EQ(ExtractSpline(Scatter(80, 0.02, onRiver), defaultSplineOption(), curve, nullptr),
+              ErrorCode::Success);
+    EXPECT_LT(LargestDistance(Trace(curve), Scatter(2000, 0.0, onRiver)), 0.3);
+}
+
 TEST(ExtractSpline, CurvesThatCrossThemselves)
 {
     struct Shape {
