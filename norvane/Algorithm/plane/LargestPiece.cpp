@@ -170,7 +170,7 @@ std::vector<RyGePoint2d> SomeOf(const std::vector<RyGePoint2d>& points)
     return samples;
 }
 
-/// Whether `p` lies within a polygon or near one of its sides.
+/// Whether `p` lies within a polygon or near one of its sides. What it goes around more than once isn't held.
 bool Holds(const std::vector<RyGePoint2d>& polygon, const RyGePoint2d& p, double tolerance)
 {
     int turns = 0;
@@ -186,7 +186,7 @@ bool Holds(const std::vector<RyGePoint2d>& polygon, const RyGePoint2d& p, double
         if (start.y <= p.y && end.y > p.y && isLeft) ++turns;
         if (start.y > p.y && end.y <= p.y && !isLeft) --turns;
     }
-    return turns != 0;
+    return std::abs(turns) == 1;
 }
 
 }  // namespace
@@ -215,7 +215,7 @@ LargestPiece::LargestPiece(const std::vector<RyGePoint2d>& points, double reach)
 
 bool LargestPiece::isWithin(const std::vector<RyGePoint2d>& polygon, double tolerance) const
 {
-    constexpr double smallestShare = 0.9;
+    constexpr double smallestShare = 0.98;
     const auto holdsMostOf = [&](const std::vector<RyGePoint2d>& samples) {
         const auto held = std::ranges::count_if(
             samples, [&](const RyGePoint2d& p) { return Holds(polygon, p, tolerance); });

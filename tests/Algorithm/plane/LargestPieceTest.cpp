@@ -52,7 +52,12 @@ TEST(LargestPiece, TellsWhatAPolygonLoses)
     // Seven of ten points lie on the left of the bay, and most of the area on the right.
     EXPECT_FALSE(piece.isWithin({{0, 0}, {7, 0}, {7, 10}, {0, 10}}, 0.01));
     EXPECT_FALSE(piece.isWithin({{1, 0}, {10, 0}, {10, 10}, {1, 10}}, 0.01));
+    // A strip along one side.
+    EXPECT_FALSE(piece.isWithin({{0, 0}, {9.5, 0}, {9.5, 10}, {0, 10}}, 0.01));
     EXPECT_FALSE(piece.isWithin({}, 0.01));
+    // A walk that didn't find back to its start.
+    EXPECT_FALSE(
+        piece.isWithin({{0, 0}, {10, 0}, {10, 10}, {0, 10}, {0, 0}, {10, 0}, {10, 10}, {0, 10}}, 0.01));
 }
 
 TEST(LargestPiece, PiecesWithoutArea)
