@@ -1,5 +1,6 @@
 #include "norvane/Algorithm/lidar/LinearPredictGroundFilter.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <span>
 
@@ -8,6 +9,7 @@
 #include "norvane/Algorithm/lidar/PlanCells.h"
 #include "norvane/Algorithm/lidar/StraysBelow.h"
 #include "norvane/core/data/PointRecords.h"
+#include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/numeric/IsSize.h"
 
 namespace Norvane::Ko {
@@ -15,6 +17,19 @@ namespace Norvane::Ko {
 using namespace detail;
 
 namespace {
+
+/// Smaller cells for a scan that would have only a few, such as a cut-out: at least three along it. The
+/// surface over fewer is level, and slopes would count as objects.
+GroundFilterOption FitToScan(GroundFilterOption option, PCDataBase& data)
+{
+    constexpr double fewestCells = 3.0;
+    const RyGeVector3d sides = BoxWithoutStrays(data).sides();
+    const double extent = std::max(sides.x, sides.y);
+    if (!option.hierarchicalFiltering || !(extent > 0.0)) return option;
+    option.tileSize = std::min(option.tileSize, extent);
+    option.cellSize = std::min(option.cellSize, extent / fewestCells);
+    return option;
+}
 
 /// One list of terrain points a tile.
 using TileTerrain = std::vector<std::vector<RyGePoint3d>>;
@@ -89,11 +104,12 @@ ErrorCode LinearPredictGroundFilter::Filter(PCDataBase& data, Progress& progress
     const FilledCells tiles = LayPlanCells(records, points, option_.tileSize);
     if (tiles.cells().empty()) return ErrorCode::Failed;
 
+    const GroundFilterOption option = FitToScan(option_, data);
     TileTerrain terrain(tiles.cells().size());
     Progress filtering(progress, option_.refineGround ? 0.7 : 1.0);
-    ErrorCode code = ForEachTile(records, tiles, option_, terrain, filtering, FilterTile);
+    ErrorCode code = ForEachTile(records, tiles, option, terrain, filtering, FilterTile);
     if (code != ErrorCode::Success) return code;
-    if (option_.refineGround) code = Refine(records, tiles, option_, terrain, progress);
+    if (option.refineGround) code = Refine(records, tiles, option, terrain, progress);
     if (code != ErrorCode::Success || !option_.collectTerrain) return code;
     terrainPoints_ = Joined(terrain);
     return terrainPoints_.size() < fewestTerrainPoints ? ErrorCode::Failed : ErrorCode::Success;
