@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <cstdint>
 #include <map>
 #include <optional>
 #include <utility>
 
+#include "norvane/core/data/MergedCrowds.h"
 #include "norvane/core/fitting/Centroid.h"
 #include "norvane/core/neighbours/KNNProducer.h"
+#include "norvane/core/neighbours/PointTree.h"
 
 namespace Norvane::Ko::detail {
 
@@ -28,17 +31,20 @@ double Weight(double t)
 /// The points around one, as seen from there, in units of the radius that holds them.
 class Surroundings {
 public:
-    void assign(const RyGePoint3d& centre, const std::vector<RyGePoint3d>& points, double radius)
+    void clear()
     {
-        const std::size_t count = points.size();
-        for (std::vector<double>* values : {&x_, &y_, &z_, &weights_})
-            values->resize(count);
-        for (std::size_t i = 0; i < count; ++i) {
-            x_[i] = (points[i].x - centre.x) / radius;
-            y_[i] = (points[i].y - centre.y) / radius;
-            z_[i] = (points[i].z - centre.z) / radius;
-        }
+        for (std::vector<double>* values : {&x_, &y_, &z_, &counts_})
+            values->clear();
     }
+    /// `count` points in one place.
+    void add(const RyGeVector3d& place, double count)
+    {
+        x_.push_back(place.x);
+        y_.push_back(place.y);
+        z_.push_back(place.z);
+        counts_.push_back(count);
+    }
+    bool isEmpty() const { return counts_.empty(); }
 
     /// Where steps to the mean of the points, weighted by how near they are, end from the centre on.
     RyGeVector3d findMode(double closeEnough)
@@ -56,10 +62,11 @@ public:
 private:
     RyGeVector3d meanAround(const RyGeVector3d& place)
     {
-        const std::size_t count = weights_.size();
+        const std::size_t count = counts_.size();
+        weights_.resize(count);
         for (std::size_t i = 0; i < count; ++i) {
             const double dx = x_[i] - place.x, dy = y_[i] - place.y, dz = z_[i] - place.z;
-            weights_[i] = Weight(dx * dx + dy * dy + dz * dz);
+            weights_[i] = counts_[i] * Weight(dx * dx + dy * dy + dz * dz);
         }
         RyGeVector3d sum;
         double total = 0.0;
@@ -70,32 +77,28 @@ private:
         return 1.0 / total * sum;
     }
 
-    std::vector<double> x_, y_, z_, weights_;
+    std::vector<double> x_, y_, z_, counts_, weights_;
 };
 
-/// Where the density around each point leads to; nothing for points without neighbours. Empty when cancelled.
-std::vector<std::optional<RyGePoint3d>> MeanShiftPoints(const std::vector<RyGePoint3d>& points,
-                                                        double spacing, Progress& progress)
+/// Where the density around each place leads to; nothing for points without neighbours. Empty when cancelled.
+std::vector<std::optional<RyGePoint3d>> FindModes(const MergedCrowds& scan, double spacing,
+                                                  Progress& progress)
 {
     const double radius = 25.0 * spacing, closeEnough = 0.1 * spacing;
-    KNNProducer index(&points);
-    std::vector<std::optional<RyGePoint3d>> modes(points.size());
-    std::vector<RyGePoint3d> around;
+    const KNNProducer index(&scan.places);
+    std::vector<std::optional<RyGePoint3d>> modes(scan.places.size());
     Surroundings surroundings;
-    ProgressTicker ticker(progress, points.size());
-    std::size_t done = 0, previous = points.size();
+    ProgressTicker ticker(progress, modes.size());
+    std::size_t done = 0;
     for (const std::size_t i : index.spatialOrder()) {
         if (ticker.tick(done++)) return {};
-        // Thousands of points in one place, where scanners put what they missed, would each find the others.
-        const bool isNewPlace = previous == points.size() || points[i] != points[previous];
-        if (isNewPlace) {
-            index.findPointsWithin(i, radius, around);
-            surroundings.assign(points[i], around, radius);
-            if (!around.empty()) modes[i] = points[i] + radius * surroundings.findMode(closeEnough / radius);
-        } else {
-            modes[i] = modes[previous];
-        }
-        previous = i;
+        const RyGePoint3d& centre = scan.places[i];
+        surroundings.clear();
+        index.tree().forEachWithin(centre, radius, [&](std::size_t j, const RyGePoint3d& p) {
+            const std::uint32_t count = scan.counts[j] - (i == j ? 1 : 0);
+            if (count > 0) surroundings.add(1.0 / radius * (p - centre), count);
+        });
+        if (!surroundings.isEmpty()) modes[i] = centre + radius * surroundings.findMode(closeEnough / radius);
     }
     return modes;
 }
@@ -143,13 +146,15 @@ ErrorCode BuildPointClusters(const std::vector<RyGePoint3d>& points, double spac
                              std::vector<PointCluster>& clusters, Progress& progress)
 {
     if (points.size() < 2) return ErrorCode::Failed;
-    const std::vector<std::optional<RyGePoint3d>> modes = MeanShiftPoints(points, spacing, progress);
+    const MergedCrowds scan(points, spacing);
+    const std::vector<std::optional<RyGePoint3d>> modes = FindModes(scan, spacing, progress);
     if (modes.empty()) return ErrorCode::Cancelled;
 
     ClusterPlaces places(10.0 * spacing);
     for (std::size_t i = 0; i < points.size(); ++i) {
-        if (!modes[i]) continue;
-        const std::size_t cluster = places.findOrAdd(*modes[i]);
+        const std::optional<RyGePoint3d>& mode = modes[scan.placeOfPoint[i]];
+        if (!mode) continue;
+        const std::size_t cluster = places.findOrAdd(*mode);
         if (cluster == clusters.size()) clusters.emplace_back();
         clusters[cluster].members.push_back(static_cast<int>(i));
     }

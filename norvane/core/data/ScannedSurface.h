@@ -3,10 +3,10 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
-#include <optional>
 #include <vector>
 
 #include "norvane/api/Records.h"
+#include "norvane/core/data/MergedCrowds.h"
 #include "norvane/core/fitting/PlaneFit.h"
 #include "norvane/core/neighbours/KNNProducer.h"
 #include "norvane/core/progress/Progress.h"
@@ -21,9 +21,7 @@ struct Curvatures {
     std::array<float, 3> normal = {};
 };
 
-/// The places that tell the surfaces of a scan. Most are its points; where more than a few lie within a
-/// spacing, they are merged into one. Near a scanner, where thousands crowd together, a fit then takes hardly
-/// longer than elsewhere, and still counts them all.
+/// Tells how the surfaces of a scan bend. Where points are merged, fits still count them all.
 class ScannedSurface {
 public:
     /// How far points count for the curvatures of a place, in spacings.
@@ -32,11 +30,11 @@ public:
     /// `spacing` is the mean one. All points are places where it is 0.
     ScannedSurface(const std::vector<Point3d>& points, double spacing);
 
-    std::size_t size() const { return counts_.size(); }
+    std::size_t size() const { return scan_.places.size(); }
     /// Which place stands for each point.
-    const std::vector<std::uint32_t>& placeOfPoint() const { return placeOfPoint_; }
+    const std::vector<std::uint32_t>& placeOfPoint() const { return scan_.placeOfPoint; }
     /// Finds places by their numbers.
-    KNNProducer& index() { return *index_; }
+    KNNProducer& index() { return index_; }
 
     /// How the surface bends within the `reach` of a place.
     Curvatures curvaturesAt(std::size_t place);
@@ -45,10 +43,8 @@ public:
 
 private:
     double radius_;
-    std::vector<std::uint32_t> placeOfPoint_;
-    /// How many points each place stands for.
-    std::vector<std::uint32_t> counts_;
-    std::optional<KNNProducer> index_;
+    MergedCrowds scan_;
+    KNNProducer index_;
     std::vector<MergedPoint> around_;
 };
 
