@@ -32,10 +32,14 @@ std::vector<PipeAxis> ToPipeAxes(const std::vector<Point3d>& points, const std::
     return axes;
 }
 
+bool IsFiniteVector(const Vector3d& v)
+{
+    return IsFinite({v.x, v.y, v.z});
+}
+
 bool HasSizeAndPlace(const PipeElement& piece)
 {
-    return IsSize(piece.radius) && IsFinite(piece.point) &&
-           IsFinite({piece.vector.x, piece.vector.y, piece.vector.z});
+    return IsSize(piece.radius) && IsFinite(piece.point) && IsFiniteVector(piece.vector);
 }
 
 }  // namespace
@@ -64,7 +68,8 @@ ErrorCode PipeCoPlanarCorrection(std::vector<Point3d>& points, std::vector<Vecto
                                  const std::vector<bool>& groups)
 {
     const std::size_t count = points.size();
-    if (count == 0 || directions.size() != count || groups.size() != count * count)
+    if (count == 0 || directions.size() != count || groups.size() != count * count ||
+        !std::ranges::all_of(points, IsFinite) || !std::ranges::all_of(directions, IsFiniteVector))
         return ErrorCode::InvalidInput;
 
     std::vector<PipeAxis> axes = ToPipeAxes(points, directions);

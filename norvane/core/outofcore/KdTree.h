@@ -70,7 +70,8 @@ struct KdTreePaths {
 /// were used last are in memory.
 class NORVANE_API KdTree {
 public:
-    /// Opens the files `name`.node and `name`.leaf of `folder`. Failed when they aren't a tree with points.
+    /// Opens the files `name`.node and `name`.leaf of `folder`. Failed when they aren't a tree with points;
+    /// what was damaged within the records isn't noticed.
     ErrorCode load(const wchar_t* folder, const wchar_t* name);
     ErrorCode load(detail::File nodes, detail::File leaves);
 
