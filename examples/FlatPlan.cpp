@@ -1,5 +1,6 @@
 // norvane_flat_plan SCAN.xyz > plan.svg: draws the walls of a flat, its doors and its windows. The scan is in
-// metres, with z upwards. Of a house, leave in one storey, from the upper face of its floor on: the level
+// metres, with z upwards. Cut off what was seen out of the windows: it may hide the floor, and then all doors
+// and windows are missing. Of a house, leave in one storey, from the upper face of its floor on: the level
 // below may be the ceiling underneath, and doors would pass for windows.
 
 #include <cmath>

@@ -117,8 +117,9 @@ struct LevelExtractResult {
 
 /// Finds the heights of the floors and ceilings in the scan of a building. Of a slab less than 25 point
 /// spacings thick only one face is a level, mostly the lower one: the floor on it lies higher. A large table
-/// may be another level. Cut off the ground around a house, which may hide the floor. Failed when there is
-/// none, InvalidInput for an up direction without length; `result` then stays as it was.
+/// may be another level. Cut off the ground around a house, and what was seen out of its windows: they may
+/// hide the floor. Failed when there is none, InvalidInput for an up direction without length; `result` then
+/// stays as it was.
 NORVANE_API ErrorCode ExtractLevelLocation(PCDataHandle& handle, const LevelExtractOption& option,
                                            LevelExtractResult& result, IProgressCallback* callback);
 

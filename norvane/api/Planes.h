@@ -94,8 +94,8 @@ NORVANE_API AutoPlaneOption defaultAutoPlaneOption();
 NORVANE_API AutoPlaneOption defaultAutoPlanePreciseOption();
 
 struct PlaneDetectOption {
-    /// Largest distance of a point from its plane: in the unit of the points, or as a multiple of the mean
-    /// point spacing.
+    /// Largest distance of a point from its plane: in the unit of the points, where 0 finds none, or as a
+    /// multiple of the mean point spacing.
     bool useAbsoluteDistance = true;
     double absoluteDistance = 0.0;
     /// Without effect: where the points lie tells the planes, not their normals.

@@ -241,7 +241,7 @@ struct PrimitiveExtractOptions {
 // `Failed` also where another kind of surface clearly fits better, so that a host can ask for each kind to
 // learn what is there. Two kinds may answer where both are about right: a cylinder as well as the cone of a
 // mast that narrows by up to 5 degrees, and as well as the torus of a bend. A patch of a wide tunnel also
-// counts as a plane.
+// counts as a plane, and the side of a tank with a round head at times as a sphere.
 //
 // A dome ends at its tank, and an elbow at its pipes, although nothing marks the place. To tell them apart
 // from these, the scan needs some 100 points on them, and noise of less than a tenth of a pipe's radius:
@@ -276,10 +276,10 @@ enum class PrimitiveSurfaceType : int {
 };
 
 /// Tells how the surface bends around the point of the scan nearest to `point`, within 10 times `radius`.
-/// Best that is about as wide as the thing picked, and holds some dozens of points: what bends by less than
-/// noise counts as flat. So do radii of more than 6 units that are also more than 6 times as large as the
-/// neighbourhood. Unknown when no other point is that near, and for data on disk. Failed, with `type`
-/// unchanged, for data of fewer than two points.
+/// Best is a fortieth of the width of the thing picked, or more where fewer than some dozens of points would
+/// count: what bends by less than noise counts as flat. So do radii of more than 6 units that are also more
+/// than 6 times as large as the neighbourhood. Unknown when no other point is that near, and for data on
+/// disk. Failed, with `type` unchanged, for data of fewer than two points.
 ///
 /// The option, `user` and the callback have no effect.
 NORVANE_API ErrorCode QuadricShapeExtract(PCDataHandle& data, const Point3d& point, double radius,
