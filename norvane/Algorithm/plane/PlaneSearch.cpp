@@ -16,20 +16,14 @@ namespace Norvane::Ko::detail {
 
 namespace {
 
-// What a cell's flag says of its points.
-constexpr int taken = 2, leftOver = 8, partlyTaken = 16;
+/// The flag of a cell in which no plane shall begin: one has been there.
+constexpr int visited = 1;
 
 /// Ten times as many points as cells usually hold.
 constexpr std::size_t notCrowded = 300;
 
 /// A growing plane is fitted again after so many new points.
 constexpr std::size_t refitInterval = 50;
-
-int FlagFor(std::size_t takenCount, std::size_t count)
-{
-    if (takenCount == 0) return leftOver;
-    return takenCount >= static_cast<std::size_t>(0.95 * static_cast<double>(count)) ? taken : partlyTaken;
-}
 
 std::vector<RyGePoint3d> PointsAt(const std::vector<std::size_t>& positions,
                                   const std::vector<RyGePoint3d>& points)
@@ -222,7 +216,7 @@ ErrorCode PlaneSearch::findPlanes(double minSize, Progress& progress)
         const PCXYZSpace::Place place = grid_.PlaceOf(n);
         PCIndexGrid& cell = *grid_.GetGrid(place.i, place.j, place.k);
         Growth plane;
-        if (cell.IsFlag(taken | partlyTaken) || !findSeed(cell, plane)) continue;
+        if (cell.IsFlag(visited) || !findSeed(cell, plane)) continue;
         if (grow(plane, progress) == ErrorCode::Cancelled) return ErrorCode::Cancelled;
         if (static_cast<double>(plane.indices.size()) > minSize && isPlane(plane)) {
             found_.push_back(std::move(plane));
@@ -291,7 +285,7 @@ void PlaneSearch::giveBack(const Growth& plane)
         PCXYZSpace::Place place = {};
         PCIndexGrid* cell = grid_.GetGrid(points_[static_cast<std::size_t>(i)], place.i, place.j, place.k);
         cell->PushBack(i);
-        cell->SetFlag(partlyTaken);
+        cell->SetFlag(visited);
     }
 }
 
@@ -309,10 +303,7 @@ PlaneInfo PlaneSearch::toPlaneInfo(const Growth& plane) const
 bool PlaneSearch::findSeed(PCIndexGrid& cell, Growth& plane) const
 {
     const std::vector<int>& indices = cell.GetPtIndices();
-    if (!hasRoomForSeed(cell)) {
-        cell.SetFlag(leftOver);
-        return false;
-    }
+    if (!hasRoomForSeed(cell)) return false;
     const std::vector<std::size_t> seed = pointsOfSeed(indices);
     if (seed.empty()) return false;
     for (const std::size_t position : seed)
@@ -390,7 +381,7 @@ void PlaneSearch::addPoints(PCIndexGrid& cell, const RyGePoint3d& beside, Growth
     }
     const bool goesOn = static_cast<double>(near.size()) >= surface * static_cast<double>(count);
     const std::vector<std::size_t>& accepted = goesOn ? near : on;
-    if (accepted.empty()) return cell.SetFlag(leftOver);
+    if (accepted.empty()) return cell.ClearFlag();
     take(cell, accepted, plane);
     if (!goesOn && !isLayerBeside(cell, plane)) plane.middles.pop_back();
 }
@@ -405,9 +396,7 @@ void PlaneSearch::Growth::refitAfter(std::size_t newPoints)
 /// Moves points from a cell to the plane.
 void PlaneSearch::take(PCIndexGrid& cell, const std::vector<std::size_t>& positions, Growth& plane) const
 {
-    const std::size_t count = cell.GetPtIndices().size();
-    cell.SetFlag(FlagFor(positions.size(), count));
-    if (positions.empty()) return;
+    cell.SetFlag(visited);
     const RyGePoint3d reference = points_[static_cast<std::size_t>(cell.GetPtIndices()[positions.front()])];
     RyGeVector3d sum;
     for (const std::size_t position : positions) {
