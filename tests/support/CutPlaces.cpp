@@ -21,7 +21,7 @@ std::string_view NameOf(CutShape shape)
     return names[static_cast<std::size_t>(shape)];
 }
 
-CutPlace::CutPlace(CutShape shape, unsigned seed) : random_(seed)
+CutPlace::CutPlace(CutShape shape, unsigned seed) : RandomScene(seed)
 {
     switch (shape) {
         case CutShape::room:

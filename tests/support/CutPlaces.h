@@ -1,9 +1,9 @@
 #pragma once
 
-#include <random>
 #include <string_view>
 #include <vector>
 
+#include "tests/support/RandomScene.h"
 #include "tests/support/ScanKinds.h"
 
 /// What people cut sections of.
@@ -23,7 +23,7 @@ enum class CutShape {
 std::string_view NameOf(CutShape shape);
 
 /// A random place of such a shape, and a plane that cuts it where there is most to see.
-struct CutPlace {
+struct CutPlace : private RandomScene {
     CutPlace(CutShape shape, unsigned seed);
 
     ScanPlace place;
@@ -37,10 +37,6 @@ struct CutPlace {
     int bends = 0;
 
 private:
-    double between(double low, double high)
-    {
-        return std::uniform_real_distribution<double>(low, high)(random_);
-    }
     /// Moves the outline along `way`; each of its lines becomes a side.
     void extrude(const std::vector<RyGePoint3d>& outline, const RyGeVector3d& way);
 
@@ -51,6 +47,4 @@ private:
     void makeTank();
     void makeSteelProfile();
     void makePowerLine();
-
-    std::mt19937 random_;
 };

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-DetachedHouse::DetachedHouse(SeenFrom from, unsigned seed) : random_(seed)
+DetachedHouse::DetachedHouse(SeenFrom from, unsigned seed) : RandomScene(seed)
 {
     storeys_ = static_cast<int>(1 + random_() % 4);
     storeyHeight_ = between(2.7, 3.3);

@@ -1,9 +1,9 @@
 #pragma once
 
 #include <cstddef>
-#include <random>
 #include <vector>
 
+#include "tests/support/RandomScene.h"
 #include "tests/support/ScanKinds.h"
 
 /// Where a house is scanned from.
@@ -15,7 +15,7 @@ enum class SeenFrom {
 
 /// A house on a lawn, from outside: random, but known. It has one to four storeys, with windows in rows, and
 /// a flat roof, also over a wing, or a gable.
-struct DetachedHouse {
+struct DetachedHouse : private RandomScene {
     /// A window or door, in a wall: from where to where it reaches along it, and upwards.
     struct Opening {
         double from = 0.0, to = 0.0, low = 0.0, high = 0.0;
@@ -38,12 +38,6 @@ struct DetachedHouse {
     std::vector<RyGePoint2d> outline;
 
 private:
-    double between(double low, double high)
-    {
-        return std::uniform_real_distribution<double>(low, high)(random_);
-    }
-    bool oneIn(unsigned count) { return random_() % count == 0; }
-
     void addWall(const RyGePoint2d& from, const RyGePoint2d& to);
     void addOpening(Wall& wall, const Opening& opening);
     void addFlatRoof(double width, double depth);
@@ -51,7 +45,6 @@ private:
     /// Which are seen through the windows.
     void addInnerWalls(double width, double depth);
 
-    std::mt19937 random_;
     int storeys_ = 1;
     double storeyHeight_ = 0.0;
     /// Of all windows; the gap is between two of them.

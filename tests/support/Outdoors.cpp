@@ -52,7 +52,10 @@ double HeightMap::steepest() const
 }
 
 Outdoors::Outdoors(Land land, double side, unsigned seed, bool isLevel)
-    : land_(land), side_(side), random_(97 * seed + static_cast<unsigned>(land)), ground_(makeGround(isLevel))
+    : RandomScene(97 * seed + static_cast<unsigned>(land)),
+      land_(land),
+      side_(side),
+      ground_(makeGround(isLevel))
 {
     place.world.addGround([ground = ground_](double x, double y) { return ground.at(x, y); }, ground_.box(),
                           ground_.steepest());

@@ -2,9 +2,9 @@
 
 #include <cstddef>
 #include <functional>
-#include <random>
 #include <vector>
 
+#include "tests/support/RandomScene.h"
 #include "tests/support/ScanKinds.h"
 
 enum class Land { village, town, city, motorway, fields, wood, quarry, lane };
@@ -27,7 +27,7 @@ private:
 
 /// A square piece of land from the origin on, and what stands on it: random, but known. A road runs along y
 /// through its middle, evenly up or down, except in woods and quarries. Vehicles scan from there.
-class Outdoors {
+class Outdoors : private RandomScene {
 public:
     enum class Kind { ground, house, tree, car, low };
     /// What a surface of the world belongs to: all sides of a house have the same number.
@@ -51,10 +51,6 @@ public:
     ScanPlace place;
 
 private:
-    double between(double low, double high)
-    {
-        return std::uniform_real_distribution<double>(low, high)(random_);
-    }
     bool happens(double chance) { return between(0.0, 1.0) < chance; }
     HeightMap makeGround(bool isLevel);
     void addStations();
@@ -82,7 +78,6 @@ private:
 
     Land land_;
     double side_;
-    std::mt19937 random_;
     double halfRoad_ = 0.0, bend_ = 0.0, bendLength_ = 1.0, bendStart_ = 0.0;
     bool hasHedges_ = false;
     HeightMap ground_;

@@ -51,7 +51,7 @@ RyGePoint3d Plant::Elbow::middle() const
     return centre + std::cos(0.5 * turn) * start + std::sin(0.5 * turn) * normal.crossProduct(start);
 }
 
-Plant::Plant(PlantKind kind, unsigned seed) : random_(seed)
+Plant::Plant(PlantKind kind, unsigned seed) : RandomScene(seed)
 {
     switch (kind) {
         case PlantKind::skid:

@@ -2,9 +2,9 @@
 
 #include <array>
 #include <cstddef>
-#include <random>
 #include <vector>
 
+#include "tests/support/RandomScene.h"
 #include "tests/support/ScanKinds.h"
 
 /// A standard steel pipe and its fittings, in metres.
@@ -33,7 +33,7 @@ enum class PlantKind {
 };
 
 /// Pipes with elbows, reducers, flanges and tees: random, but known.
-struct Plant {
+struct Plant : private RandomScene {
     /// A straight piece between two fittings. One that a flange covers in the middle is one piece.
     struct Pipe {
         int label = 0;
@@ -82,10 +82,6 @@ private:
     void makeRack();
     void makeReducer();
 
-    double between(double low, double high)
-    {
-        return std::uniform_real_distribution<double>(low, high)(random_);
-    }
     bool happens(double probability) { return between(0.0, 1.0) < probability; }
     std::size_t anySize(std::size_t smallest, std::size_t largest);
     RyGeVector3d anyAxis();
@@ -101,7 +97,6 @@ private:
     void layPipe(const RyGePoint3d& from, const RyGePoint3d& to, double radius);
     void layFlange(const RyGePoint3d& centre, const RyGeVector3d& axis, const PipeSize& size);
 
-    std::mt19937 random_;
     std::vector<Leg> taken_;
     /// Pipes that a tee may still get.
     std::vector<std::size_t> plain_;

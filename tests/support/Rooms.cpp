@@ -19,7 +19,7 @@ BBox Around(const RyGePoint3d& p, double distance)
 
 }  // namespace
 
-Rooms::Rooms(const RoomsLike& like, unsigned seed) : random_(seed)
+Rooms::Rooms(const RoomsLike& like, unsigned seed) : RandomScene(seed)
 {
     const Plan plan = drawPlan(like);
     length = plan.rows.front().rooms.back().high;

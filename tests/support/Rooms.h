@@ -1,9 +1,9 @@
 #pragma once
 
 #include <cstddef>
-#include <random>
 #include <vector>
 
+#include "tests/support/RandomScene.h"
 #include "tests/support/ScanKinds.h"
 
 /// What stands around a building, and is seen through its windows.
@@ -28,7 +28,7 @@ struct RoomsLike {
 
 /// A building of rooms with furniture, doors and windows in thick walls: random, but known. A tripod stands
 /// in each room, and trolleys pass all those on the ground floor.
-struct Rooms {
+struct Rooms : private RandomScene {
     /// A floor, a ceiling or a wall of one room.
     struct Face {
         int label = 0;
@@ -81,12 +81,6 @@ private:
         std::vector<Row> rows;
     };
 
-    double between(double low, double high)
-    {
-        return std::uniform_real_distribution<double>(low, high)(random_);
-    }
-    bool oneIn(unsigned count) { return random_() % count == 0; }
-
     Plan drawPlan(const RoomsLike& like);
     void addStorey(const Plan& plan, double floor, bool furnished);
     /// Around in each room of the ground floor.
@@ -107,7 +101,6 @@ private:
     void addTrees(const BBox& building, double ground);
     void addHouses(const BBox& building, double ground);
 
-    std::mt19937 random_;
     /// Where no furniture may stand.
     std::vector<BBox> taken_;
 };

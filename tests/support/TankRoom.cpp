@@ -13,7 +13,7 @@ constexpr double pi = std::numbers::pi;
 
 }  // namespace
 
-TankRoom::TankRoom(unsigned seed) : random_(seed)
+TankRoom::TankRoom(unsigned seed) : RandomScene(seed)
 {
     const RyGePoint3d high = {between(5.5, 6.5), between(4.5, 5.5), between(2.6, 3.2)};
     addRoom(high);

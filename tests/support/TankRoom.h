@@ -1,17 +1,17 @@
 #pragma once
 
 #include <initializer_list>
-#include <random>
 #include <vector>
 
 #include "norvane/geometry/kernel/Vectors.h"
+#include "tests/support/RandomScene.h"
 #include "tests/support/ScanKinds.h"
 
 struct PipeSize;
 
 /// A random room of a plant, where surfaces of all kinds touch: a tank with a dome and a hopper, steel pipes
 /// of 2 to 8 inches with elbows, a column, a funnel, and survey spheres on poles.
-struct TankRoom {
+struct TankRoom : private RandomScene {
     enum class Kind { plane, cylinder, cone, sphere, torus };
     /// A surface, and what is true of it.
     struct Surface {
@@ -32,10 +32,6 @@ struct TankRoom {
     std::vector<Surface> surfaces;
 
 private:
-    double between(double low, double high)
-    {
-        return std::uniform_real_distribution<double>(low, high)(random_);
-    }
     void addRoom(const RyGePoint3d& high);
     void addTank(const RyGePoint3d& corner);
     /// Straight pieces from corner to corner, with elbows between them.
@@ -45,6 +41,4 @@ private:
     void addCone(const char* name, const RyGePoint3d& from, const RyGePoint3d& to, double wide,
                  double narrow);
     void addSurveySpheres();
-
-    std::mt19937 random_;
 };
