@@ -44,22 +44,13 @@ CellLayout LayCells(const BBox& box, double cellSize, double mostCells)
 
 void LevelledCloud::buildGrid(double spacing, double cellSizeInSpacings, PCXYZSpace& grid) const
 {
-    // Up to one point in 50 to each side lies on what the scanner saw out of the windows.
-    constexpr StrayPoints views = {.oneIn = 50, .distance = 0.25};
     const double cellSize = cellSizeInSpacings * spacing;
     // Few buildings need the many cells, which take over 100 MB.
     constexpr double usualCells = 1e6, mostCells = 4e6;
-    const auto isTooCoarse = [=](const CellLayout& layout) {
-        return layout.cellSize > cellSize && layout.isTooCoarse(spacing);
-    };
     CellLayout layout = LayCells(box, cellSize, usualCells);
-    if (isTooCoarse(layout)) {
-        const BBox inner = BoxWithoutStrays(*data, views);
-        layout = LayCells(inner, cellSize, usualCells);
-        if (isTooCoarse(layout)) {
-            layout = LayCells(inner, cellSize, mostCells);
-            grid.AllowCells(mostCells);
-        }
+    if (layout.cellSize > cellSize && layout.isTooCoarse(spacing)) {
+        layout = LayCells(box, cellSize, mostCells);
+        grid.AllowCells(mostCells);
     }
     grid.BuildGrid(*data, layout.box, layout.cellSize);
 }

@@ -20,7 +20,6 @@ struct LevelledCloud {
 
     double heightOf(int point) const { return data->getPoints()[point].z; }
     /// Lays cells over the box and one more on each side. Where that takes too many, the cells become larger.
-    /// Before they get too large to make out the building, what lies far from most points is left out.
     void buildGrid(double spacing, double cellSizeInSpacings, PCXYZSpace& grid) const;
 };
 
