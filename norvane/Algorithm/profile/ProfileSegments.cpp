@@ -13,6 +13,7 @@
 #include "norvane/core/fitting/CircleFit2d.h"
 #include "norvane/core/fitting/LineFit2d.h"
 #include "norvane/core/numeric/Diagonal.h"
+#include "norvane/core/numeric/Quantile.h"
 
 namespace Norvane::Ko::detail {
 
@@ -112,11 +113,10 @@ private:
 
     void setCornerCurvature()
     {
-        std::vector<double> sorted = curvatures_;
-        std::sort(sorted.begin(), sorted.end());
-        cornerCurvature_ = sorted[static_cast<std::size_t>(0.95 * static_cast<double>(sorted.size()))];
+        cornerCurvature_ = QuantileOf(curvatures_, 0.95);
         // All points are alike, as on a section without noise: there is no corner to mark.
-        if (cornerCurvature_ == sorted.front()) cornerCurvature_ = std::numeric_limits<double>::infinity();
+        if (cornerCurvature_ == std::ranges::min(curvatures_))
+            cornerCurvature_ = std::numeric_limits<double>::infinity();
     }
 
     std::vector<int> grow(int seed)

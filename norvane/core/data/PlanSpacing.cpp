@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "norvane/core/neighbours/KNNProducer.h"
+#include "norvane/core/numeric/Quantile.h"
 #include "norvane/core/numeric/RandomDraws.h"
 
 namespace Norvane::Ko::detail {
@@ -41,16 +42,6 @@ constexpr double tenInSpacings = 1.7;
 /// In mean spacings: when points are scattered evenly, 98 % of them, and half of those on the rim, lie less
 /// than 1.5 apart.
 constexpr double evenlySpread = 1.6;
-
-/// The distance that `share` of them don't exceed.
-double ShareOf(std::vector<double> distances, double share)
-{
-    if (distances.empty()) return 0.0;
-    const auto largest =
-        distances.begin() + static_cast<std::ptrdiff_t>(share * static_cast<double>(distances.size()));
-    std::ranges::nth_element(distances, largest);
-    return *largest;
-}
 
 /// All points, or about 100,000 of them: an index of millions takes longer than all that it is asked.
 std::vector<RyGePoint2d> SomeOf(const std::vector<RyGePoint2d>& points)
@@ -89,7 +80,7 @@ double PlanSpacing::whereSparse() const
 
 double PlanSpacing::spacingAt(const std::vector<RyGePoint2d>& places, double share) const
 {
-    return scale_ / tenInSpacings * ShareOf(SampledDistances(places, index_), share);
+    return scale_ / tenInSpacings * QuantileOf(SampledDistances(places, index_), share);
 }
 
 }  // namespace Norvane::Ko::detail
