@@ -151,10 +151,9 @@ public:
         return ErrorCode::Success;
     }
 
-    /// At height 0.
-    const std::vector<RyGePoint3d>& points() const { return points_; }
+    const std::vector<RyGePoint2d>& points() const { return points_; }
     /// The points of the nth boundary cell.
-    std::span<const RyGePoint3d> pointsOfCell(std::size_t n) const
+    std::span<const RyGePoint2d> pointsOfCell(std::size_t n) const
     {
         return std::span(points_).subspan(ends_[n], ends_[n + 1] - ends_[n]);
     }
@@ -165,13 +164,12 @@ private:
         ThinnedPoints thinned(thinning_);
         for (const RyGePoint2d& p : cells_.pointsIn(cell))
             thinned.add(p);
-        for (const RyGePoint2d& p : thinned.points())
-            points_.push_back({p.x, p.y, 0.0});
+        points_.insert(points_.end(), thinned.points().begin(), thinned.points().end());
     }
 
     const PlanarCells& cells_;
     double thinning_;
-    std::vector<RyGePoint3d> points_;
+    std::vector<RyGePoint2d> points_;
     std::vector<std::size_t> ends_ = {0};
 };
 
@@ -179,81 +177,79 @@ private:
 class EdgeSearch {
 public:
     /// `radius` is how far the neighbours of a point reach.
-    EdgeSearch(const std::vector<RyGePoint3d>& region, double radius)
+    EdgeSearch(const std::vector<RyGePoint2d>& region, double radius)
         : region_(region), index_(&region), radius_(radius)
     {
     }
 
     /// The outermost of `points` on the edge; none when all lie within the region.
-    std::optional<RyGePoint2d> findOutermost(std::span<const RyGePoint3d> points,
-                                             const RyGeVector3d& outwards)
+    std::optional<RyGePoint2d> findOutermost(std::span<const RyGePoint2d> points,
+                                             const RyGeVector2d& outwards)
     {
-        const auto heightOf = [&](const RyGePoint3d& p) { return p.asVector().dotProduct(outwards); };
+        const auto heightOf = [&](const RyGePoint2d& p) { return p.asVector().dotProduct(outwards); };
         sorted_.assign(points.begin(), points.end());
         std::ranges::stable_sort(sorted_, std::greater(), heightOf);
-        const auto found = std::ranges::find_if(sorted_, [&](const RyGePoint3d& p) { return isOnEdge(p); });
+        const auto found = std::ranges::find_if(sorted_, [&](const RyGePoint2d& p) { return isOnEdge(p); });
         if (found == sorted_.end()) return std::nullopt;
-        return RyGePoint2d{found->x, found->y};
+        return *found;
     }
 
 private:
     /// Whether the neighbours of `p` leave one side open.
-    bool isOnEdge(const RyGePoint3d& p)
+    bool isOnEdge(const RyGePoint2d& p)
     {
         constexpr double narrowestGap = 0.388 * std::numbers::pi, fullTurn = 2.0 * std::numbers::pi;
         findNeighbours(p);
-        const std::optional<ArcRange> covered = EstimateArcAngleRange(around_, {p.x, p.y}, radius_, false);
+        const std::optional<ArcRange> covered = EstimateArcAngleRange(around_, p, radius_, false);
         if (!covered) return false;
         const double angle = covered->end - covered->start;
         return fullTurn - (angle < 0.0 ? angle + fullTurn : angle) > narrowestGap;
     }
 
     /// At most 500 of them. Where the points aren't crowded, a search for fewer finds all.
-    void findNeighbours(const RyGePoint3d& p)
+    void findNeighbours(const RyGePoint2d& p)
     {
         around_.clear();
         const auto isFar = [&](const Neighbour& n) { return n.squaredDistance > radius_ * radius_; };
         for (const std::size_t count : {100, 501}) {
-            index_.findNearest(p, count, found_);
+            index_.findNearest({p.x, p.y, 0.0}, count, found_);
             if (isFar(found_.back())) break;
         }
         for (const Neighbour& neighbour : found_) {
             if (isFar(neighbour)) break;
-            around_.push_back({region_[neighbour.index].x, region_[neighbour.index].y});
+            around_.push_back(region_[neighbour.index]);
         }
     }
 
-    const std::vector<RyGePoint3d>& region_;
+    const std::vector<RyGePoint2d>& region_;
     KNNProducer index_;
     double radius_;
-    std::vector<RyGePoint3d> sorted_;
+    std::vector<RyGePoint2d> sorted_;
     std::vector<Neighbour> found_;
     std::vector<RyGePoint2d> around_;
 };
 
 /// The directions in which the outside lies right beside a cell.
-std::vector<RyGeVector3d> OpenSides(const std::vector<Place>& places, int cell, int up)
+std::vector<RyGeVector2d> OpenSides(const std::vector<Place>& places, int cell, int up)
 {
     struct Side {
         int step;
-        RyGeVector3d outwards;
+        RyGeVector2d outwards;
     };
-    std::vector<RyGeVector3d> open;
-    for (const auto& [step, outwards] :
-         {Side{-1, {-1, 0, 0}}, {up, {0, 1, 0}}, {1, {1, 0, 0}}, {-up, {0, -1, 0}}})
-    {
+    std::vector<RyGeVector2d> open;
+    for (const auto& [step, outwards] : {Side{-1, {-1, 0}}, {up, {0, 1}}, {1, {1, 0}}, {-up, {0, -1}}}) {
         if (places[cell + step] == Place::outside) open.push_back(outwards);
     }
     return open;
 }
 
 /// The points of a cell nearest to its open sides.
-std::vector<RyGePoint2d> OutermostPoints(std::span<const RyGePoint3d> points,
-                                         const std::vector<RyGeVector3d>& openSides, EdgeSearch& edge)
+std::vector<RyGePoint2d> OutermostPoints(std::span<const RyGePoint2d> points,
+                                         const std::vector<RyGeVector2d>& openSides, EdgeSearch& edge)
 {
     constexpr double samePlace = 1e-6;
     std::vector<RyGePoint2d> outermost;
-    for (const RyGeVector3d& outwards : openSides) {
+    for (const RyGeVector2d& outwards : openSides) {
         const std::optional<RyGePoint2d> found = edge.findOutermost(points, outwards);
         if (!found) break;
         const auto isFound = [&](const RyGePoint2d& p) { return p.distanceTo(*found) <= samePlace; };
@@ -286,7 +282,7 @@ ErrorCode BuildingOutlineGridPoints(const std::vector<RyGePoint2d>& points, doub
     EdgeSearch edge(region.points(), neighbourhood * cellSize);
     for (std::size_t n = 0; n < boundary.size(); ++n) {
         if (ticker.tick(n)) return ErrorCode::Cancelled;
-        const std::vector<RyGeVector3d> openSides = OpenSides(places, boundary[n], cells.columns());
+        const std::vector<RyGeVector2d> openSides = OpenSides(places, boundary[n], cells.columns());
         std::ranges::move(OutermostPoints(region.pointsOfCell(n), openSides, edge),
                           std::back_inserter(outline));
     }

@@ -36,10 +36,7 @@ FilledCells LayTiles(const std::vector<RyGePoint2d>& points, double side)
 /// The largest group of points that are connected over steps of at most `step`.
 std::vector<RyGePoint2d> LargestPointCluster(const std::vector<RyGePoint2d>& points, double step)
 {
-    std::vector<RyGePoint3d> level;
-    for (const RyGePoint2d& p : points)
-        level.push_back({p.x, p.y, 0.0});
-    KNNProducer neighbours(&level);
+    KNNProducer neighbours(&points);
     std::vector<std::size_t> seeds(points.size());
     std::iota(seeds.begin(), seeds.end(), 0);
     std::vector<Region> regions;
