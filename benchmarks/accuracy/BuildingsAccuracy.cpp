@@ -425,33 +425,25 @@ void JudgeOutlineFromOutside(HouseOutside& scene, Judgement& judgement)
 
 // Walls with openings.
 
-/// From where to where an opening reaches along the wall, and upwards.
-struct Opening {
-    double from = 0.0, to = 0.0, low = 0.0, high = 0.0;
+using Opening = DetachedHouse::Opening;
+using Wall = DetachedHouse::Wall;
 
-    double distanceTo(const Opening& other) const
-    {
-        return std::max({std::abs(from - other.from), std::abs(to - other.to), std::abs(low - other.low),
-                         std::abs(high - other.high)});
-    }
-    bool touches(const Opening& other) const
-    {
-        return from <= other.to && other.from <= to && low <= other.high && other.low <= high;
-    }
-    std::vector<Segment> sides() const { return SidesOf({{from, low}, {to, low}, {to, high}, {from, high}}); }
-};
+double DistanceBetween(const Opening& a, const Opening& b)
+{
+    return std::max({std::abs(a.from - b.from), std::abs(a.to - b.to), std::abs(a.low - b.low),
+                     std::abs(a.high - b.high)});
+}
 
-struct Wall {
-    int label = 0;
-    RyGePoint3d corner;
-    RyGeVector3d along, up;
-    std::vector<Opening> openings;
+bool Touch(const Opening& a, const Opening& b)
+{
+    return a.from <= b.to && b.from <= a.to && a.low <= b.high && b.low <= a.high;
+}
 
-    RyGePoint2d placeOf(const RyGePoint3d& p) const
-    {
-        return {(p - corner).dotProduct(along.normalized()), (p - corner).dotProduct(up.normalized())};
-    }
-};
+RyGePoint2d PlaceOn(const Wall& wall, const RyGePoint3d& p)
+{
+    return {(p - wall.corner).dotProduct(wall.along.normalized()),
+            (p - wall.corner).dotProduct(wall.up.normalized())};
+}
 
 /// The points of a wall as a search for planes finds them, with the rims of its openings.
 std::vector<Point3d> PointsOf(const Wall& wall, const Scan& scan)
@@ -462,7 +454,7 @@ std::vector<Point3d> PointsOf(const Wall& wall, const Scan& scan)
     for (std::size_t i = 0; i < scan.points.size(); ++i) {
         if (scan.labels[i] == Scan::missed) continue;
         const RyGePoint3d p = scan.toPlace(scan.points[i]);
-        const RyGePoint2d place = wall.placeOf(p);
+        const RyGePoint2d place = PlaceOn(wall, p);
         const bool isNear = std::abs(normal.dotProduct(p - wall.corner)) < reach && place.x > -reach &&
                             place.x < wall.along.length() + reach && place.y > 0.02 &&
                             place.y < wall.up.length() - 0.02;
@@ -484,10 +476,7 @@ struct WallScene {
     Scan scanFront(ScanKind kind, unsigned seed)
     {
         const DetachedHouse house(SeenFrom::street, seed);
-        const DetachedHouse::Wall& front = house.walls.front();
-        wall = {front.label, front.corner, front.along, front.up, {}};
-        for (const auto& [from, to, low, high] : front.openings)
-            wall.openings.push_back({from, to, low, high});
+        wall = house.walls.front();
         return TakeScan(house.place, kind, seed, {200'000, 1'000'000});
     }
     Scan scanRoom(ScanKind kind, unsigned seed)
@@ -525,10 +514,10 @@ void DrawWall(const WallScene& scene, const std::vector<Opening>& found, Sketch&
 {
     std::vector<RyGePoint2d> points;
     for (const Point3d& p : scene.wallPoints)
-        points.push_back(scene.wall.placeOf(scene.scan.toPlace(p)));
+        points.push_back(PlaceOn(scene.wall, scene.scan.toPlace(p)));
     sketch.points(points, "dimgrey");
-    for (const Opening& opening : found)
-        Draw(sketch, opening.sides(), "red");
+    for (const auto& [from, to, low, high] : found)
+        Draw(sketch, SidesOf({{from, low}, {to, low}, {to, high}, {from, high}}), "red");
 }
 
 /// Whether the scanner saw the wall above an opening: the tops of houses may be too far away.
@@ -536,7 +525,7 @@ bool IsSeen(const WallScene& scene, const Opening& opening)
 {
     constexpr double lintel = 0.4;
     return std::ranges::any_of(scene.wallPoints, [&](const Point3d& p) {
-        const RyGePoint2d place = scene.wall.placeOf(scene.scan.toPlace(p));
+        const RyGePoint2d place = PlaceOn(scene.wall, scene.scan.toPlace(p));
         return place.x > opening.from && place.x < opening.to && place.y > opening.high &&
                place.y < opening.high + lintel;
     });
@@ -551,19 +540,19 @@ void JudgeOpenings(WallScene& scene, ErrorCode code, const HoleInfoResult& resul
     std::vector<Opening> found;
     for (std::size_t i = 0; i < result.openingMin.size(); ++i) {
         const Point2d &low = result.openingMin[i], &high = result.openingMax[i];
-        const RyGePoint2d a = scene.wall.placeOf(ToPlace(scene.scan, result.toWorld, low.x, low.y));
-        const RyGePoint2d b = scene.wall.placeOf(ToPlace(scene.scan, result.toWorld, high.x, high.y));
+        const RyGePoint2d a = PlaceOn(scene.wall, ToPlace(scene.scan, result.toWorld, low.x, low.y));
+        const RyGePoint2d b = PlaceOn(scene.wall, ToPlace(scene.scan, result.toWorld, high.x, high.y));
         found.push_back({std::min(a.x, b.x), std::max(a.x, b.x), std::min(a.y, b.y), std::max(a.y, b.y)});
     }
     double count = 0.0, right = 0.0;
     for (const Opening& opening : scene.wall.openings) {
         if (!IsSeen(scene, opening)) {
-            std::erase_if(found, [&](const Opening& other) { return opening.touches(other); });
+            std::erase_if(found, [&](const Opening& other) { return Touch(opening, other); });
             continue;
         }
         ++count;
         right += std::ranges::any_of(
-            found, [&](const Opening& other) { return opening.distanceTo(other) < tolerance; });
+            found, [&](const Opening& other) { return DistanceBetween(opening, other) < tolerance; });
     }
     const double others = static_cast<double>(found.size()) - right;
     judgement.right(code == ErrorCode::Success && right >= 0.9 * count && others <= 0.1 * count,
@@ -587,15 +576,15 @@ void JudgeHole(RoomWall& scene, Judgement& judgement)
     HoleInfoResult result;
     const ErrorCode code = ExtractHole(scene.data.handle, {}, result, nullptr);
     const auto corner = [&](double x, double y) {
-        return scene.wall.placeOf(ToPlace(
-            scene.scan, result.toWorld,
-            result.center.x + 0.5 * (x * result.width * result.axis1.x + y * result.height * result.axis2.x),
-            result.center.y +
-                0.5 * (x * result.width * result.axis1.y + y * result.height * result.axis2.y)));
+        return PlaceOn(scene.wall, ToPlace(scene.scan, result.toWorld,
+                                           result.center.x + 0.5 * (x * result.width * result.axis1.x +
+                                                                    y * result.height * result.axis2.x),
+                                           result.center.y + 0.5 * (x * result.width * result.axis1.y +
+                                                                    y * result.height * result.axis2.y)));
     };
     const RyGePoint2d a = corner(-1, -1), b = corner(1, 1);
     const Opening found = {std::min(a.x, b.x), std::max(a.x, b.x), std::min(a.y, b.y), std::max(a.y, b.y)};
-    const double off = found.distanceTo(scene.wall.openings.front());
+    const double off = DistanceBetween(found, scene.wall.openings.front());
     judgement.right(
         code == ErrorCode::Success && off < tolerance,
         Say("code %d, off by %.2f m; %zu points", static_cast<int>(code), off, scene.wallPoints.size()));
