@@ -374,7 +374,7 @@ bool AutoCylinderDetectHandle::verify(CylinderCandidate& candidate) const
     Refit(kept, true);
     candidate.shape = kept.shape;
     return coveredTurn(kept) >= std::numbers::pi * option_.cylinderValue4 &&
-           IsCylinder(CylinderPrimitive(candidate.shape), kept);
+           IsCylinder(CylinderPrimitive(candidate.shape), kept, leastSpacing_ > 0.0);
 }
 
 /// The part of the turn that the points leave no doubt about: where they stand along the cylinder as densely

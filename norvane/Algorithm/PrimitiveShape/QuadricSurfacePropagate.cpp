@@ -121,7 +121,7 @@ Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(
             const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(setup.prototype);
             if (cylinder != nullptr && worker.region_.size() > mostPointsOfRemnants &&
                 LiesAround(*cylinder, worker.region_.points, leastTurn) &&
-                IsCylinder(*cylinder, worker.region_) &&
+                IsCylinder(*cylinder, worker.region_, points.isNoisy()) &&
                 points.shareOff(worker.region_, *cylinder, setup.options.distanceTolerance) < mostOff)
                 shapes.push_back(std::move(shape));
         }

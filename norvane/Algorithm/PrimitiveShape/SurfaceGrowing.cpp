@@ -351,7 +351,7 @@ bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region)
 }
 
 bool IsEdge(const Primitive& surface, const RyGePoint3d& onAxis, const RyGeVector3d& axis,
-            const SurfaceRegion& region)
+            const SurfaceRegion& region, double times)
 {
     const SurfaceRegion excerpt = ExcerptOf(region);
     RyGeVector3d middle;
@@ -367,7 +367,7 @@ bool IsEdge(const Primitive& surface, const RyGePoint3d& onAxis, const RyGeVecto
         if (side.size() < plane.RequiredSamples() || !FitRegion(plane, side)) return false;
         distances += SumOfDistances(plane, side.points);
     }
-    return SumOfDistances(surface, excerpt.points) > clearlyBetter * distances;
+    return SumOfDistances(surface, excerpt.points) > times * distances;
 }
 
 bool FitsBetter(Primitive& other, const Primitive& surface, const SurfaceRegion& region, double times)
@@ -401,12 +401,13 @@ bool LiesAround(const TorusPrimitive& torus, const std::vector<RyGePoint3d>& poi
     return sum.length() < MeanOfArc(angle) * static_cast<double>(points.size());
 }
 
-bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region)
+bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region, bool isNoisy)
 {
     constexpr double leastTurn = std::numbers::pi / 6.0;
     const SurfaceRegion excerpt = ExcerptOf(region);
     if (!LiesAround(cylinder, excerpt.points, leastTurn) || !IsClearlyCurved(cylinder, region) ||
-        IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, excerpt) ||
+        IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, excerpt,
+               isNoisy ? 1.0 : clearlyBetter) ||
         IsSquare(cylinder, excerpt))
         return false;
     SpherePrimitive sphere;

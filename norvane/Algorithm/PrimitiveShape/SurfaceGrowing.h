@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <memory>
+#include <optional>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -60,6 +61,12 @@ struct GrowingRegion : SurfaceRegion {
 /// that are asked about, however many there are.
 class FreePoints {
 public:
+    /// Whether noise is about as large as the point spacing.
+    bool isNoisy()
+    {
+        if (!isNoisy_) isNoisy_ = ReachOfNoise(*data_) > 0.0;
+        return *isNoisy_;
+    }
     /// Borrows the data, which must have normals.
     explicit FreePoints(PCDataBase& data) : data_(&data), tenNeighbours_(data, 10), taken_(data.size()) {}
 
@@ -110,6 +117,7 @@ public:
     double shareOff(const SurfaceRegion& region, const Primitive& surface, double distance);
 
 private:
+    std::optional<bool> isNoisy_;
     PCDataBase* data_;
     NeighbourCountScope tenNeighbours_;
     std::vector<bool> taken_;
@@ -175,13 +183,13 @@ double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& 
 /// one. Parts of walls often fit a curved surface, too.
 bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region);
 
+/// So many times the distances from one surface make another the clearly better one.
+constexpr double clearlyBetter = 1.2;
+
 /// Whether the region is an edge where two walls meet: normals turn around it as around a thin pipe, but a
 /// plane on either side lies clearly nearer than `surface`, whose axis is given.
 bool IsEdge(const Primitive& surface, const RyGePoint3d& onAxis, const RyGeVector3d& axis,
-            const SurfaceRegion& region);
-
-/// So many times the distances from one surface make another the clearly better one.
-constexpr double clearlyBetter = 1.2;
+            const SurfaceRegion& region, double times = clearlyBetter);
 
 /// Whether the points lie `times` as far from `surface` as from `other`, which is fitted to them for this.
 bool FitsBetter(Primitive& other, const Primitive& surface, const SurfaceRegion& region,
@@ -194,7 +202,8 @@ bool LiesAround(const TorusPrimitive& torus, const std::vector<RyGePoint3d>& poi
 
 /// Whether a region to which the cylinder was fitted is one: it lies around more than 30 degrees, no plane
 /// fits about as well, and it is neither an edge nor a band of a tank's end, a reducer or an elbow.
-bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region);
+/// Noise hides by how much edges fit better.
+bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region, bool isNoisy = false);
 
 /// Takes one element, each with equal probability, out of a list whose order doesn't matter.
 std::size_t DrawFrom(std::vector<std::size_t>& list);

@@ -360,7 +360,7 @@ bool QuadricSegment::GrowCandidate(FreePoints& points, std::size_t seed, Primiti
         CanBePipe(surface, region, leastTurn) &&
         (surface.Identifier() == Primitive::planeKind || IsClearlyCurved(surface, region)) &&
         (surface.Identifier() != Primitive::coneKind || IsClearlyConical(surface, region)) &&
-        (cylinder == nullptr || IsCylinder(*cylinder, region));
+        (cylinder == nullptr || IsCylinder(*cylinder, region, points.isNoisy()));
     if (!isGrown) points.release(region);
     return isGrown;
 }
