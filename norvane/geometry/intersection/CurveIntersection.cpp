@@ -159,7 +159,8 @@ bool IntersectCurvesGeneric(const RyGeImpCurve3d& a, const RyGeInterval& onA, co
     const RyGeTol near = TolNearCurve(b, onB, TolNearCurve(a, onA, tol));
     RyGeImpPlanarEnt plane;
     SearchFrame frame;
-    if (CommonPlaneOfCurves(a, b, plane, near)) frame = FrameOfPlane(plane, normal);
+    if (CommonPlaneOfCurves(a, b, plane, near) || HavePlaneWithNormal(a, b, normal, plane, near))
+        frame = FrameOfPlane(plane, normal);
     Samples samplesA(a, onA, frame.samples), samplesB(b, onB, frame.samples);
     ParamPairs found = DescendCurvePair(*samplesA, *samplesB, near.pointTol);
     RemoveRepeatedSeams(found, {a, onA, near}, {b, onB, near});
@@ -174,7 +175,8 @@ bool FindOffsetSelfIntersections(const RyGeImpCurve3d& curve, const RyGeInterval
     const RyGeTol near = TolNearCurve(curve, interval, tol);
     RyGeImpPlanarEnt plane;
     SearchFrame frame;
-    if (curve.isPlanar(plane, near)) frame = FrameOfPlane(plane, normal);
+    if (curve.isPlanar(plane, near) || HavePlaneWithNormal(curve, curve, normal, plane, near))
+        frame = FrameOfPlane(plane, normal);
     Samples samples(curve, interval, frame.samples);
 
     double fastest = 0.0;
