@@ -82,12 +82,11 @@ bool IsRing(const TorusPrimitive& torus, const SurfaceRegion& region)
     return !FitsBetter(cylinder, torus, region, aboutAsWell) && !FitsBetter(cone, torus, region, aboutAsWell);
 }
 
-/// Whether a ball fits about as well around the pick. Together with a strip of its tank, the round head of
+/// Whether a ball fits better around the pick. Together with a strip of its tank, the round head of
 /// one fits a cylinder that leans.
 bool IsRoundHead(CylinderPrimitive cylinder, const SurfaceRegion& region, const RyGePoint3d& pick)
 {
     constexpr std::size_t enough = 100;
-    constexpr double nearly = 0.85;  // on a pipe half of this is much
     std::vector<std::size_t> order(region.size());
     std::iota(order.begin(), order.end(), 0);
     std::ranges::sort(order, {}, [&](std::size_t i) { return region.points[i].distanceTo(pick); });
@@ -96,7 +95,7 @@ bool IsRoundHead(CylinderPrimitive cylinder, const SurfaceRegion& region, const 
     for (const std::size_t i : order)
         around.append(region, i);
     SpherePrimitive sphere;
-    return FitRegion(cylinder, around) && FitsBetter(sphere, cylinder, around, nearly);
+    return FitRegion(cylinder, around) && FitsBetter(sphere, cylinder, around, 1.0);
 }
 
 /// Whether a surface took only a part of what is there, so that neighbours lie off it all along a border.
@@ -135,11 +134,13 @@ bool IsOfItsKind(PCDataBase& data, const Primitive& surface, const QuadricSurfac
     if (!IsClearlyCurved(surface, propagation.region())) return false;
     if (const auto* sphere = dynamic_cast<const SpherePrimitive*>(&surface)) return IsBall(*sphere, region);
     if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface)) {
-        // Noise alone, about a flat surface, looks like a thin one, and a piece of the rings that scanners
-        // draw on a ceiling like a strip of a thick one.
+        // A short piece of the rings that scanners draw on a ceiling fits a strip of one.
+        const bool isLarge = propagation.region().size() > enough;
+        // Noise alone, about a flat surface, looks like a thin one.
         return cylinder->shape.radius >= ReachOfNoise(data) &&
-               LiesAround(*cylinder, region.points, leastTurnOfCylinder) && IsPipe(*cylinder, region) &&
-               !IsRoundHead(*cylinder, region, pick) && !IsEdge(data, *cylinder, region, propagation.start());
+               (isLarge || LiesAround(*cylinder, region.points, leastTurnOfCylinder)) &&
+               IsPipe(*cylinder, region) && !IsRoundHead(*cylinder, region, pick) &&
+               !IsEdge(data, *cylinder, region, propagation.start());
     }
     if (const auto* cone = dynamic_cast<const ConePrimitive*>(&surface))
         return IsCone(*cone, region) && !IsEdge(*cone, cone->shape.apex, cone->shape.axis, region);
