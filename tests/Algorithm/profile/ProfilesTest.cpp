@@ -325,12 +325,12 @@ TEST(Profiles, StaircasesKeepTheirSteps)
     for (int step = 0; step < 10; ++step)
         corners.insert(corners.end(), {{0.28 * step, 0.17 * step}, {0.28 * step, 0.17 * (step + 1)}});
     // In a large hall, thinning needs so many cells that wider ones take their place.
-    for (const double hall : {2.0, 50.0}) {
+    for (const double hall : {2.0, 150.0}) {
         SCOPED_TRACE(hall);
         std::vector<RyGePoint2d> path = {{-hall, 0.5 * hall}, {-hall, 0}};
         path.insert(path.end(), corners.begin(), corners.end());
         path.push_back(corners.back() + RyGeVector2d{2, 0});
-        Outline outline(0.01, 0.003);
+        Outline outline(0.005, 0.002);
         for (std::size_t i = 0; i + 1 < path.size(); ++i)
             outline.line(path[i], path[i + 1]);
         ProfileReconstructResult result;
