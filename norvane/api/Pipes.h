@@ -92,7 +92,8 @@ NORVANE_API ErrorCode CorrectPipe(const Pipe& input, bool standard, Pipe& output
                                   IProgressCallback* callback);
 
 // Single steps of that correction, for lists of straight pieces. They change the lists in place and answer
-// InvalidInput, with the lists unchanged, when a list is empty or the arguments don't fit together.
+// InvalidInput, with the lists unchanged, when a list is empty or holds what is no number, or when the
+// arguments don't fit together.
 
 /// Gives diameters that differ by at most 5 % their mean; `snap` makes it the nearest nominal size.
 /// 0 stands for an unknown diameter; InvalidInput also for what is negative or no number.
