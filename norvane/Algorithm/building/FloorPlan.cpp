@@ -35,8 +35,7 @@ ErrorCode FindWallPoints(PCDataBase& data, double spacing, const FloorPlanOption
     Progress stage(progress, 0.1);
     ErrorCode code = RotateCloudToUp(data, ToRyGeVector3d(option.upDirection), cloud, stage);
     if (code != ErrorCode::Success) return code;
-    LeaveOutViews(cloud, data, spacing);
-    const double share = static_cast<double>(cloud.data->size()) / static_cast<double>(data.size());
+    const double share = LeaveOutViews(cloud, data, spacing);
     plan.largestSpacing = LargestSpacingInBuilding(data, spacing, share);
     plan.frame = cloud.frame;
     plan.frame.origin += cloud.box.minimum.z * cloud.frame.w;

@@ -171,9 +171,9 @@ Region FindBuilding(const LevelledCloud& cloud, double cellSize)
     std::vector<int> heights;
     for (const Column& column : columns)
         heights.push_back(column.back().k - column.front().k);
-    const double storeys = std::max<double>(1.0, static_cast<double>(levels.size()) - 1.0);
-    const double cells = std::max(1.0, quarter * MedianOf(std::move(heights)) / storeys),
-                 side = cells * cellSize;
+    const double storeys = std::max(1.0, static_cast<double>(levels.size()) - 1.0);
+    const double roomHeight = MedianOf(std::move(heights)) / storeys;
+    const double cells = std::max(1.0, quarter * roomHeight), side = cells * cellSize;
     std::set<Square> squares;
     for (const Column& column : columns)
         squares.emplace(column.front().i / cells, column.front().j / cells);
@@ -187,12 +187,12 @@ Region FindBuilding(const LevelledCloud& cloud, double cellSize)
 
 }  // namespace
 
-void LeaveOutViews(LevelledCloud& cloud, PCDataBase& data, double spacing)
+double LeaveOutViews(LevelledCloud& cloud, PCDataBase& data, double spacing)
 {
     // Cubes that leave no gaps in a floor.
     constexpr double cellInSpacings = 5.0, cellInLargestSpacings = 2.0;
     constexpr double mostPoints = 0.7;
-    if (!MayHaveViews(cloud)) return;
+    if (!MayHaveViews(cloud)) return 1.0;
     const double largestSpacing = LargestSpacingInBuilding(data, spacing, mostPoints);
     const Region building =
         FindBuilding(cloud, std::max(cellInSpacings * spacing, cellInLargestSpacings * largestSpacing));
@@ -205,10 +205,11 @@ void LeaveOutViews(LevelledCloud& cloud, PCDataBase& data, double spacing)
             outside += cloud.box.contains(ToRyGePoint3d(p));
         }
     }
-    const auto most = static_cast<std::size_t>(mostPoints * static_cast<double>(inside.size() + outside));
-    if (outside == 0 || inside.size() < most) return;
+    const double share = static_cast<double>(inside.size()) / static_cast<double>(inside.size() + outside);
+    if (outside == 0 || share < mostPoints) return 1.0;
     cloud.data = std::make_unique<PCDataDefault>(std::move(inside));
     cloud.box = BoxWithoutStrays(*cloud.data);
+    return share;
 }
 
 }  // namespace Norvane::Ko::detail
