@@ -97,7 +97,7 @@ TEST(Hole, OfACeilingIsItsHatch)
     struct Case {
         double length, height, step;
     };
-    for (const auto& [length, height, step] : {Case{5.0, 1.5, 0.013}, Case{6.0, 1.1, 0.01}}) {
+    for (const auto& [length, height, step] : {Case{5.0, 1.5, 0.013}, Case{6.0, 1.0, 0.01}}) {
         SCOPED_TRACE(height);
         const double width = 0.8 * length;
         TripodScan scan(0.002);
