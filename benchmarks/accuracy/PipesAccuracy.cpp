@@ -162,10 +162,11 @@ void PlantScan::look()
         const double length = step * static_cast<double>(sight.places.size());
         const double spacing =
             std::sqrt(turn * pipe.radius * length / static_cast<double>(sight.points.size() + 1));
-        sight.isClear =
-            sight.points.size() >= fewestPoints && turn >= leastTurn &&
-            length >= std::max(0.3, 3.0 * pipe.radius) && 2.0 * pipe.radius >= fewestSpacings * spacing &&
-            2.0 * pipe.radius >= fewestLines * scan.lineDistance && scan.noise < 0.15 * pipe.radius;
+        sight.isClear = sight.points.size() >= fewestPoints && turn >= leastTurn &&
+                        length >= std::max(0.3, std::min(3.0 * pipe.radius, 0.9 * pipe.length())) &&
+                        2.0 * pipe.radius >= fewestSpacings * spacing &&
+                        2.0 * pipe.radius >= fewestLines * scan.lineDistance &&
+                        scan.noise < 0.15 * pipe.radius;
     }
 }
 

@@ -83,7 +83,8 @@ enum class CircleFittingType : int {
     RansacVote = 1,
     /// The least-squares circle of all points.
     Algebraic = 2,
-    /// The least-squares circle of the points near the best one through three random points.
+    /// The least-squares circle of the points near the best one through three random points. Bears that a
+    /// fifth of the points are strays.
     Robust = 3,
 };
 

@@ -53,14 +53,10 @@ RyGePoint3d MiddleOf(const SurfaceRegion& region)
     return region.points[0] + (1.0 / static_cast<double>(region.size())) * sum;
 }
 
-/// Whether the region is a line of points that bends within a plane, as scanners draw them on a ceiling right
-/// above. Such points may have their normals along the plane, and fit a thin slice of any round surface. The
-/// best plane through a short line may stand upright: that in which it bends shows in its normals. The rim of
-/// a flange and a low tank are as thin, but of their `count` points many stand above each other.
-bool IsBentLine(const SurfaceRegion& region, std::size_t count)
+/// How far the region reaches out of the plane in which it bends, as a share of its width. The best plane
+/// through a short line of points may stand upright: that in which it bends shows in its normals.
+double ThicknessOf(const SurfaceRegion& region)
 {
-    constexpr double thinnestSlice = 0.15;  // as a share of its width
-    constexpr double mostPoints = 30.0;     // on a piece of the line as long as it is thick
     Scatter normals;
     for (const RyGeVector3d& n : region.normals)
         normals.add(n);
@@ -73,15 +69,14 @@ bool IsBentLine(const SurfaceRegion& region, std::size_t count)
         thickness += std::abs((p - middle).dotProduct(across));
         width += p.distanceTo(middle);
     }
-    return thickness < thinnestSlice * width && thickness * static_cast<double>(count) < mostPoints * width;
+    return thickness / width;
 }
 
 /// Behind a reducer a cylinder grows on along the next pipe, whose radius may differ by less than the
 /// tolerance. Leaves it the pipe of its seed, which comes first in the region.
 void KeepOneSize(FreePoints& points, CylinderPrimitive& cylinder, GrowingRegion& region)
 {
-    constexpr double leastTurn = std::numbers::pi / 6.0;
-    while (LiesAround(cylinder, region.points, leastTurn)) {
+    while (LiesAround(cylinder, region.points, leastTurnOfCylinder)) {
         const PrimitiveShapesNS::Cylinder whole = cylinder.shape;
         const std::optional<RadiusStep> step = FindRadiusStep(whole, region.points);
         if (!step) return;
@@ -344,10 +339,19 @@ double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& 
 
 bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region)
 {
+    constexpr double thinnestSlice = 0.15;
+    // On a piece as long as it is thick: four rows of a low tank.
+    constexpr double fewestPoints = 10.0;
     const SurfaceRegion excerpt = ExcerptOf(region);
     PlanePrimitive plane;
-    return !FitRegion(plane, excerpt) ||
-           (IsClearlyNearer(surface, plane, excerpt) && !IsBentLine(excerpt, region.size()));
+    if (!FitRegion(plane, excerpt)) return true;
+    if (!IsClearlyNearer(surface, plane, excerpt)) return false;
+    // A thin slice fits any round surface. It may be a line of points that bends within a ceiling, as
+    // scanners draw them right above; such points may have their normals along it. Only a low cylinder is
+    // told by one.
+    const double thickness = ThicknessOf(excerpt);
+    return thickness >= thinnestSlice || (surface.Identifier() == Primitive::cylinderKind &&
+                                          thickness * static_cast<double>(region.size()) >= fewestPoints);
 }
 
 bool IsEdge(const Primitive& surface, const RyGePoint3d& onAxis, const RyGeVector3d& axis,
@@ -403,9 +407,8 @@ bool LiesAround(const TorusPrimitive& torus, const std::vector<RyGePoint3d>& poi
 
 bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region, bool isNoisy)
 {
-    constexpr double leastTurn = std::numbers::pi / 6.0;
     const SurfaceRegion excerpt = ExcerptOf(region);
-    if (!LiesAround(cylinder, excerpt.points, leastTurn) || !IsClearlyCurved(cylinder, region) ||
+    if (!LiesAround(cylinder, excerpt.points, leastTurnOfCylinder) || !IsClearlyCurved(cylinder, region) ||
         IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, excerpt,
                isNoisy ? 1.0 : clearlyBetter) ||
         IsSquare(cylinder, excerpt))

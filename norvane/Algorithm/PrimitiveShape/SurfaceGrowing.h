@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <memory>
+#include <numbers>
 #include <optional>
 #include <unordered_set>
 #include <utility>
@@ -194,6 +195,9 @@ bool IsEdge(const Primitive& surface, const RyGePoint3d& onAxis, const RyGeVecto
 /// Whether the points lie `times` as far from `surface` as from `other`, which is fitted to them for this.
 bool FitsBetter(Primitive& other, const Primitive& surface, const SurfaceRegion& region,
                 double times = clearlyBetter);
+
+/// A cylinder of which less shows may be anything.
+constexpr double leastTurnOfCylinder = std::numbers::pi / 6.0;
 
 /// Whether the points lie around more than `angle` radians of the cylinder or of the tube. Flat things, such
 /// as walls, fit huge ones.
