@@ -27,6 +27,7 @@ Rooms::Rooms(const RoomsLike& like, unsigned seed) : RandomScene(seed)
     length = plan.rows.front().rooms.back().high;
     depth = plan.rows.back().y.high;
     innerWall = plan.wall;
+    isGlazed_ = like.view == View::lawn && oneIn(2);
     for (int storey = 0; storey < like.storeys; ++storey) {
         const double floor = storey * (plan.height + plan.slab);
         levels.insert(levels.end(), {floor, floor + plan.height});
@@ -35,6 +36,10 @@ Rooms::Rooms(const RoomsLike& like, unsigned seed) : RandomScene(seed)
     place.fitsOneTripod = place.stations.size() == 1;
     addWay(plan);
     place.target = {plan.rows.front().rooms.front().high, 0.0, 1.2};
+    if (like.beams && oneIn(2)) {
+        for (std::size_t room = 0; room < faces.size(); room += 6)
+            addBeams(faces[room], faces[room + 1]);
+    }
     addView(like.view);
 }
 
@@ -166,15 +171,15 @@ void Rooms::addDoors(const Plan& plan, std::size_t row, std::size_t column, std:
 
 void Rooms::addWindows(const Plan& plan, std::size_t row, std::size_t column, std::size_t firstFace)
 {
-    const auto add = [&](std::size_t wall, const RyGeVector3d& outwards) {
+    const auto add = [&](std::size_t wall, const RyGeVector3d& outwards, bool isGlazed = false) {
         const double wallLength = faces[firstFace + wall].side1.length();
-        const double width = between(0.8, std::min(2.0, 0.6 * wallLength));
+        const double width = isGlazed ? wallLength - 1.0 : between(0.8, std::min(2.0, 0.6 * wallLength));
         const double middle = between(0.4 + width / 2.0, wallLength - 0.4 - width / 2.0);
-        cut({firstFace + wall, middle - width / 2.0, middle + width / 2.0, between(0.7, 1.0),
-             between(2.0, 2.2)},
+        cut({firstFace + wall, middle - width / 2.0, middle + width / 2.0,
+             isGlazed ? 0.05 : between(0.7, 1.0), between(2.0, 2.2)},
             outerWall * outwards);
     };
-    if (row == 0) add(yLow, {0, -1, 0});
+    if (row == 0) add(yLow, {0, -1, 0}, isGlazed_);
     if (row + 1 == plan.rows.size() && oneIn(2)) add(yHigh, {0, 1, 0});
     if (column == 0 && oneIn(2)) add(xLow, {-1, 0, 0});
     if (column + 1 == plan.rows[row].rooms.size() && oneIn(2)) add(xHigh, {1, 0, 0});
@@ -298,6 +303,21 @@ void Rooms::addBox(const BBox& box)
     for (const auto& [across, side1, side2] : {std::tuple{x, y, z}, {y, x, z}, {z, x, y}}) {
         for (const RyGePoint3d& corner : {box.minimum, box.minimum + across})
             furnitureSides.push_back({label++, 0, corner, side1, side2});
+    }
+}
+
+void Rooms::addBeams(const Face& floor, const Face& ceiling)
+{
+    // Cupboards end below them.
+    constexpr double highestCupboard = 2.15;
+    const double headroom = ceiling.corner.z - floor.corner.z - highestCupboard;
+    const double height = std::min(headroom, between(0.15, 0.5)), width = between(0.1, 0.3);
+    const int count = static_cast<int>(1 + random_() % 3);
+    const RyGeVector3d along = ceiling.side2, across = ceiling.side1.normalized();
+    const double step = ceiling.side1.length() / (count + 1);
+    for (int i = 1; i <= count; ++i) {
+        const RyGePoint3d corner = ceiling.corner + (i * step - 0.5 * width) * across;
+        place.world.addBox(corner - RyGeVector3d{0, 0, height}, corner + width * across + along);
     }
 }
 

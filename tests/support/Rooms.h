@@ -23,6 +23,8 @@ struct RoomsLike {
     /// The sides of the rooms.
     double shortest = 3.0, longest = 6.0;
     bool furnished = true;
+    /// Whether beams may run below the ceilings.
+    bool beams = false;
     View view = View::nothing;
 };
 
@@ -103,10 +105,14 @@ private:
     void addBarrel(const BBox& piece);
     void addBox(const BBox& box);
 
+    /// Across the room, from wall to wall.
+    void addBeams(const Face& floor, const Face& ceiling);
     void addView(View view);
     void addTrees(const BBox& building, double ground);
     void addHouses(const BBox& building, double ground);
 
+    /// Whether the windows in front take up whole walls.
+    bool isGlazed_ = false;
     /// Where no furniture may stand.
     std::vector<BBox> taken_;
 };
