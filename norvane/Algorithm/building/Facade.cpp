@@ -116,6 +116,11 @@ ErrorCode ExtractFacadeWorker(const PlanarPatch& patch, const ExtractFacadeOptio
     if (SearchInCells(points, smaller * cellSize, patch.widestGap(), inDetail, DummyProgress::instance()) ==
         ErrorCode::Success)
         AddOpeningsApart(inDetail.openings, facade);
+    // Where a line of the scanner runs off the end of the wall, the corner beyond it is open to one side.
+    std::erase_if(facade.openings, [&](const FacadeOpening& opening) {
+        const RyGeVector2d sides = opening.high - opening.low;
+        return std::min(sides.x, sides.y) < patch.widestGap();
+    });
     return progress.isCancelled() ? ErrorCode::Cancelled : ErrorCode::Success;
 }
 
