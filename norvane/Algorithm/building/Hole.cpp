@@ -3,6 +3,7 @@
 
 #include "norvane/Algorithm/building/HolePoints.h"
 #include "norvane/Algorithm/building/HoleRectangle.h"
+#include "norvane/Algorithm/building/Panes.h"
 #include "norvane/Algorithm/building/PlanarPatch.h"
 #include "norvane/api/Buildings.h"
 #include "norvane/core/data/ValueConversions.h"
@@ -42,7 +43,8 @@ ErrorCode ExtractHole(PCDataHandle& handle, const HoleInfoOption& option, HoleIn
     const std::vector<RyGePoint3d> rim =
         detail::RimInBetterGrid(patch->points, frame, [&](const std::vector<RyGePoint2d>& points) {
             const double cellSize = option.cellFactor * patch->spacing;
-            return detail::FindHolePoints(points, cellSize, std::max(patch->widestGap(), 2.0 * cellSize));
+            return detail::FindHolePoints(detail::WithoutPanes(points, patch->paneCell()), cellSize,
+                                          std::max(patch->widestGap(), 2.0 * cellSize));
         });
     if (request.isCancelled()) return ErrorCode::Cancelled;
     if (rim.empty()) return ErrorCode::Failed;
