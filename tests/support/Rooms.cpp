@@ -1,7 +1,9 @@
 #include "tests/support/Rooms.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <tuple>
 #include <utility>
 
 namespace {
@@ -201,23 +203,19 @@ void Rooms::cut(const Opening& opening, const RyGeVector3d& depth)
     place.world.addRectangle(corner + up, along, depth);
 }
 
-namespace {
-
-/// Kinds of furniture. Anything else is a chest or a bed.
-constexpr int table = 0, cupboard = 1, barrel = 3, furnitureKinds = 4;
-
-}  // namespace
-
 void Rooms::furnish(const BBox& room)
 {
+    enum Kind { table, chest, cupboard, shelves, barrel, steps };
+    constexpr std::array kinds = {table, table, chest, chest, cupboard, shelves, barrel, steps};
     const RyGeVector3d sides = room.sides();
     const int pieces = static_cast<int>(between(2.0, 4.0 + sides.x * sides.y / 5.0));
     for (int tries = 0, placed = 0; tries < 20 * pieces && placed < pieces; ++tries) {
-        const int kind = static_cast<int>(random_() % furnitureKinds);
+        const Kind kind = kinds[random_() % kinds.size()];
+        const bool isTall = kind == cupboard || kind == shelves;
         const double width = between(0.5, 1.8), deep = between(0.4, 0.9);
-        const double height = kind == cupboard ? between(1.6, 2.1) : between(0.4, 1.1);
+        const double height = isTall ? between(1.6, 2.1) : kind == steps ? 0.6 * width : between(0.4, 1.1);
         if (width + 0.1 > sides.x || deep + 0.1 > sides.y) continue;
-        const double gap = kind == cupboard ? 0.01 : between(0.05, sides.y - deep);
+        const double gap = isTall ? 0.01 : between(0.05, sides.y - deep);
         const RyGePoint3d low = room.minimum + RyGeVector3d{between(0.05, sides.x - width - 0.05), gap, 0.0};
         const BBox piece{low, low + RyGeVector3d{width, deep, height}};
         if (std::ranges::any_of(taken_, [&](const BBox& box) { return box.distanceTo(piece) == 0.0; }))
@@ -225,27 +223,86 @@ void Rooms::furnish(const BBox& room)
         taken_.push_back(piece);
         furniture.push_back(piece);
         ++placed;
-        addPiece(kind, piece);
+        switch (kind) {
+            case table:
+                addTable(piece);
+                break;
+            case shelves:
+                addShelves(piece);
+                break;
+            case steps:
+                addSteps(piece);
+                break;
+            case barrel:
+                addBarrel(piece);
+                break;
+            case chest:
+            case cupboard:
+                addBox(piece);
+        }
     }
 }
 
-void Rooms::addPiece(int kind, const BBox& piece)
+/// With up to three boxes on it.
+void Rooms::addTable(const BBox& piece)
 {
-    World& world = place.world;
+    constexpr double under = 0.72, top = 0.75, fromEdge = 0.05;
     const RyGePoint3d& low = piece.minimum;
     const auto [width, deep, height] = piece.sides();
-    if (kind == table) {
-        world.addBox({low.x, low.y, low.z + 0.72}, low + RyGeVector3d{width, deep, 0.75});
-        for (const double x : {0.05, width - 0.05}) {
-            for (const double y : {0.05, deep - 0.05})
-                world.addCylinder(low + RyGeVector3d{x, y, 0.0}, {0, 0, 0.72}, 0.02);
-        }
-    } else if (kind == barrel) {
-        const double radius = 0.5 * std::min(width, deep);
-        world.addCylinder(low + RyGeVector3d{radius, radius, 0.0}, {0, 0, height}, radius);
-        world.addDisc(low + RyGeVector3d{radius, radius, height}, {0, 0, 1}, radius);
-    } else {
-        world.addBox(low, piece.maximum);
+    addBox({low + RyGeVector3d{0, 0, under}, low + RyGeVector3d{width, deep, top}});
+    for (const double x : {fromEdge, width - fromEdge}) {
+        for (const double y : {fromEdge, deep - fromEdge})
+            place.world.addCylinder(low + RyGeVector3d{x, y, 0.0}, {0, 0, under}, 0.02);
+    }
+    const double room = width / 3.0;
+    for (double x = 0.0; x + 0.5 * room < width; x += room) {
+        if (oneIn(2)) continue;
+        const RyGePoint3d corner = low + RyGeVector3d{x, fromEdge, top};
+        addBox({corner, corner + RyGeVector3d{between(0.5, 0.9) * room, between(0.15, deep - 2.0 * fromEdge),
+                                              between(0.1, 0.4)}});
+    }
+}
+
+/// Open to high y.
+void Rooms::addShelves(const BBox& piece)
+{
+    constexpr double thickness = 0.02;
+    const RyGePoint3d &low = piece.minimum, &high = piece.maximum;
+    addBox({low, {high.x, low.y + thickness, high.z}});
+    addBox({low, {low.x + thickness, high.y, high.z}});
+    addBox({{high.x - thickness, low.y, low.z}, high});
+    const double step = between(0.25, 0.45);
+    for (double z = low.z + 0.1; z < high.z; z += step)
+        addBox({{low.x + thickness, low.y, z}, {high.x - thickness, high.y, z + thickness}});
+}
+
+/// Upwards to high x.
+void Rooms::addSteps(const BBox& piece)
+{
+    const RyGePoint3d &low = piece.minimum, &high = piece.maximum;
+    const double count = std::round((high.z - low.z) / between(0.15, 0.2));
+    const double tread = (high.x - low.x) / count, rise = (high.z - low.z) / count;
+    for (double step = 0.0; step < count; ++step)
+        addBox({{low.x + step * tread, low.y, low.z},
+                {low.x + (step + 1.0) * tread, high.y, low.z + (step + 1.0) * rise}});
+}
+
+void Rooms::addBarrel(const BBox& piece)
+{
+    const auto [width, deep, height] = piece.sides();
+    const double radius = 0.5 * std::min(width, deep);
+    const RyGePoint3d middle = piece.minimum + RyGeVector3d{radius, radius, 0.0};
+    place.world.addCylinder(middle, {0, 0, height}, radius);
+    place.world.addDisc(middle + RyGeVector3d{0, 0, height}, {0, 0, 1}, radius);
+}
+
+void Rooms::addBox(const BBox& box)
+{
+    const RyGeVector3d sides = box.sides(), x = {sides.x, 0, 0}, y = {0, sides.y, 0}, z = {0, 0, sides.z};
+    int label = place.world.addBox(box.minimum, box.maximum);
+    for (const auto& [across, side1, side2] : {std::tuple{x, y, z}, {y, x, z}, {z, x, y}}) {
+        for (const RyGePoint3d& corner : {box.minimum, box.minimum + across})
+            furnitureSides.push_back({label++, 0, corner, side1, side2});
     }
 }
 

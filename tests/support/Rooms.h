@@ -31,7 +31,7 @@ struct RoomsLike {
 /// A building of rooms with furniture, doors and windows in thick walls: random, but known. A tripod stands
 /// in each room, and trolleys pass all those on the ground floor.
 struct Rooms : private RandomScene {
-    /// A floor, a ceiling or a wall of one room.
+    /// A floor, a ceiling or a wall of one room, or a side of a piece of furniture.
     struct Face {
         int label = 0;
         /// Faces with the same number lie in one plane.
@@ -58,6 +58,8 @@ struct Rooms : private RandomScene {
     std::vector<double> levels;
     /// Boxes around tables, cupboards and the like.
     std::vector<BBox> furniture;
+    /// The flat sides of it, those that nobody can see as well.
+    std::vector<Face> furnitureSides;
     /// The sides of the floor of the whole building, within its outer walls. It starts at the origin.
     double length = 0.0, depth = 0.0;
     /// How thick the outer walls are, and those between rooms.
@@ -97,7 +99,11 @@ private:
     /// Cuts an opening into a wall, with its sides as deep as `depth`, a vector.
     void cut(const Opening& opening, const RyGeVector3d& depth);
     void furnish(const BBox& room);
-    void addPiece(int kind, const BBox& piece);
+    void addTable(const BBox& piece);
+    void addShelves(const BBox& piece);
+    void addSteps(const BBox& piece);
+    void addBarrel(const BBox& piece);
+    void addBox(const BBox& box);
 
     /// Across the room, from wall to wall.
     void addBeams(const Face& floor, const Face& ceiling);
