@@ -100,7 +100,7 @@ ErrorCode ExtractFacadeWorker(const PlanarPatch& patch, const ExtractFacadeOptio
     facade.frame = FrameOfFacade(ToRyGePoint3d(option.origin), normal);
     facade.frame.origin += facade.frame.height(patch.plane.centre) * normal;
     const std::vector<RyGePoint2d> points =
-        WithoutPanes(facade.frame.project(patch.points), std::max(2.0 * patch.spacing, patch.largestSpacing));
+        WithoutPanes(facade.frame.project(patch.points), patch.paneCell());
     progress.setProgress(0.5);
 
     Progress stage(progress, 0.3);
