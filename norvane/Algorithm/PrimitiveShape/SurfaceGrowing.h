@@ -2,7 +2,6 @@
 
 #include <cstddef>
 #include <memory>
-#include <optional>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -61,12 +60,6 @@ struct GrowingRegion : SurfaceRegion {
 /// that are asked about, however many there are.
 class FreePoints {
 public:
-    /// Whether noise is about as large as the point spacing.
-    bool isNoisy()
-    {
-        if (!isNoisy_) isNoisy_ = ReachOfNoise(*data_) > 0.0;
-        return *isNoisy_;
-    }
     /// Borrows the data, which must have normals.
     explicit FreePoints(PCDataBase& data) : data_(&data), tenNeighbours_(data, 10), taken_(data.size()) {}
 
@@ -117,7 +110,6 @@ public:
     double shareOff(const SurfaceRegion& region, const Primitive& surface, double distance);
 
 private:
-    std::optional<bool> isNoisy_;
     PCDataBase* data_;
     NeighbourCountScope tenNeighbours_;
     std::vector<bool> taken_;
@@ -201,8 +193,8 @@ bool LiesAround(const CylinderPrimitive& cylinder, const std::vector<RyGePoint3d
 bool LiesAround(const TorusPrimitive& torus, const std::vector<RyGePoint3d>& points, double angle);
 
 /// Whether a region to which the cylinder was fitted is one: it lies around more than 30 degrees, no plane
-/// fits about as well, and it is neither an edge nor a band of a tank's end, a reducer or an elbow.
-/// Noise hides by how much edges fit better.
+/// fits about as well, and it is neither an edge nor a band of a tank's end, a reducer or an elbow. Where
+/// noise reaches the point spacing, it hides how much better an edge fits.
 bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region, bool isNoisy = false);
 
 /// Takes one element, each with equal probability, out of a list whose order doesn't matter.

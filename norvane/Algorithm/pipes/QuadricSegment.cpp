@@ -256,6 +256,7 @@ std::vector<std::unique_ptr<PrimitiveShape>> QuadricSegment::Detect(PCDataBase& 
     constexpr std::size_t fewPoints = 100;
     const std::size_t count = data.size();
     if (seed >= count) return {};
+    isNoisy_ = ReachOfNoise(data) > 0.0;
     FreePoints points(data);
     PendingSeeds pending(count), besidePick(count);
     std::vector<std::unique_ptr<PrimitiveShape>> surfaces;
@@ -324,7 +325,7 @@ bool QuadricSegment::GrowCandidate(FreePoints& points, std::size_t seed, const S
         CanBePipe(surface, region, leastTurn) &&
         (surface.Identifier() == Primitive::planeKind || IsClearlyCurved(surface, region)) &&
         (surface.Identifier() != Primitive::coneKind || IsClearlyConical(surface, region)) &&
-        (cylinder == nullptr || IsCylinder(*cylinder, region, points.isNoisy()));
+        (cylinder == nullptr || IsCylinder(*cylinder, region, isNoisy_));
     if (!isGrown) points.release(region);
     return isGrown;
 }

@@ -45,5 +45,6 @@ private:
 
     Norvane::Ko::detail::SurfaceTolerance tolerance_;
     std::size_t minSupport_;
+    bool isNoisy_ = false;
     std::vector<Primitive*> prototypes_;
 };

@@ -357,5 +357,19 @@ TEST(DetectPipe, AmongNoiseAsLargeAsThePointSpacing)
         EXPECT_LE(Deviation(run.pipe().elements[0], pipe), 5.0 * spacing);
 }
 
+TEST(DetectPipe, NoneInNoisyCornersOfRooms)
+{
+    for (const unsigned seed : {5, 6, 7, 8}) {
+        SCOPED_TRACE(seed);
+        Scene scene(spacing, spacing, seed);
+        scene.addRectangle({0, 0, 0}, {1.5, 0, 0}, {0, 0.6, 0});
+        scene.addRectangle({0, 0, 0}, {1.5, 0, 0}, {0, 0, 0.6});
+        scene.shuffle();
+        TestData data(scene.hostPoints());
+        Pipe pipe;
+        EXPECT_EQ(DetectPipe(data.handle, {}, pipe, nullptr), ErrorCode::Failed);
+    }
+}
+
 }  // namespace
 }  // namespace Norvane::Ko
