@@ -21,7 +21,7 @@ std::string_view NameOf(OutlineKind kind)
 }
 
 /// An outline with corners that are there twice, at the origin, in millimetres or in map coordinates, and an
-/// offset of it.
+/// offset of it. Every other plane is tilted.
 struct OutlineToMove {
     OutlineToMove(OutlineKind kind, unsigned seed) : random{std::mt19937(seed)}
     {
@@ -33,7 +33,8 @@ struct OutlineToMove {
             &DrawnOutlines::room};
         outline = (random.*makers[static_cast<int>(kind)])(size);
         const double scale = seed % 3 == 1 ? 1000.0 : 1.0;
-        if (seed % 3 == 2) move = {512345.678, 5234567.891, 0.0};
+        if (seed % 3 == 2) place = RyGeMatrix3d::makeTranslation({512345.678, 5234567.891, 0.0});
+        if (seed % 2 == 1) place = place.productOf(RyGeMatrix3d::makeRotation(1.0, {1.0, 2.0, 3.0}, {}));
         for (DrawnOutline::Corner& corner : outline.corners)
             corner.point *= scale;
         distance =
@@ -42,16 +43,21 @@ struct OutlineToMove {
 
     DrawnOutlines random;
     DrawnOutline outline;
-    RyGeVector3d move;
+    RyGeMatrix3d place;
     double distance;
+
+    auto offsetOf(const RyGeImpCurve3d& curve) const
+    {
+        return curve.getJoinedOffsetCurves(distance, place * RyGeVector3d{0.0, 0.0, 1.0});
+    }
 };
 
 void JudgeOffset(OutlineToMove& scene, const DrawnOutline& outline, Judgement& judgement)
 {
     constexpr double apart = 1e-8, rounding = 1e-7;
-    const auto curve = scene.random.withDoubledCorners(outline, apart).curve(scene.move);
-    const std::string fault = FaultOfOffset(curve->getJoinedOffsetCurves(scene.distance, {0, 0, 1}), outline,
-                                            scene.move, scene.distance, apart + rounding);
+    const auto curve = scene.random.withDoubledCorners(outline, apart).curve(scene.place);
+    const std::string fault =
+        FaultOfOffset(scene.offsetOf(*curve), outline, scene.place, scene.distance, apart + rounding);
     judgement.right(fault.empty(), fault);
 }
 
@@ -63,15 +69,15 @@ void JudgeOffsetOfSpline(OutlineToMove& scene, Judgement& judgement)
     const std::size_t step = 1 + corners.size() / 20;
     std::vector<RyGePoint3d> clicks;
     for (std::size_t i = 0; i < corners.size(); i += step)
-        clicks.push_back(RyGePoint3d{corners[i].point.real(), corners[i].point.imag(), 0.0} + scene.move);
+        clicks.push_back(scene.place * RyGePoint3d{corners[i].point.real(), corners[i].point.imag(), 0.0});
     const RyGeImpNurbCurve3d expected{RyGeImpFitData3d(clicks)};
     const std::size_t twice = scene.random.engine() % clicks.size();
     clicks.insert(clicks.begin() + static_cast<std::ptrdiff_t>(twice),
-                  clicks[twice] + RyGeVector3d{6e-9, -8e-9, 0});
+                  clicks[twice] + scene.place * RyGeVector3d{6e-9, -8e-9, 0});
 
     const auto lengthOf = [&](const RyGeImpNurbCurve3d& curve) {
         double length = 0.0;
-        for (const auto& part : curve.getJoinedOffsetCurves(scene.distance, {0, 0, 1}))
+        for (const auto& part : scene.offsetOf(curve))
             length += detail::RyGeCurveLength(*part);
         return length;
     };

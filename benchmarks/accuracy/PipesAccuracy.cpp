@@ -51,6 +51,8 @@ Found ToFound(const Plant::Pipe& pipe)
 struct Sight {
     /// Whether a person would measure this pipe in the scan.
     bool isClear = false;
+    /// The same for a tank that is wider than high, which is no pipe.
+    bool isClearTank = false;
     /// Places on the axis of which the points around show something, `step` apart.
     std::vector<RyGePoint3d> places;
     std::vector<std::size_t> points;
@@ -162,10 +164,12 @@ void PlantScan::look()
         const double length = step * static_cast<double>(sight.places.size());
         const double spacing =
             std::sqrt(turn * pipe.radius * length / static_cast<double>(sight.points.size() + 1));
-        sight.isClear =
-            sight.points.size() >= fewestPoints && turn >= leastTurn &&
-            length >= std::max(0.3, 3.0 * pipe.radius) && 2.0 * pipe.radius >= fewestSpacings * spacing &&
-            2.0 * pipe.radius >= fewestLines * scan.lineDistance && scan.noise < 0.15 * pipe.radius;
+        const bool isClear = sight.points.size() >= fewestPoints && turn >= leastTurn && length >= 0.3 &&
+                             2.0 * pipe.radius >= fewestSpacings * spacing &&
+                             2.0 * pipe.radius >= fewestLines * scan.lineDistance &&
+                             scan.noise < 0.15 * pipe.radius;
+        sight.isClear = isClear && length >= 3.0 * pipe.radius;
+        sight.isClearTank = isClear && pipe.length() < 2.0 * pipe.radius;
     }
 }
 
@@ -326,10 +330,11 @@ void Draw(const PlantScan& scene, const std::vector<Found>& found, Sketch& sketc
 
 /// Right: each pipe that can be seen clearly, along most of what is seen; wrong, besides, is each piece that
 /// isn't there or comes again.
-void JudgePieces(const PlantScan& scene, const std::vector<Found>& found, Judgement& judgement)
+void JudgePieces(const PlantScan& scene, const std::vector<Found>& found, Judgement& judgement,
+                 bool asksForTanks = false)
 {
     for (std::size_t i = 0; i < scene.plant.pipes.size(); ++i) {
-        if (!scene.sights[i].isClear) continue;
+        if (!scene.sights[i].isClear && !(asksForTanks && scene.sights[i].isClearTank)) continue;
         const Match match = MatchOf(scene, i, found);
         judgement.right(match.covered >= 0.6, "missed " + Describe(ToFound(scene.plant.pipes[i])) + " of " +
                                                   std::to_string(scene.sights[i].points.size()) + " points");
@@ -358,7 +363,7 @@ void JudgeDetectCylinders(PlantScan& scene, Judgement& judgement)
         const RyGePoint3d middle = scene.scan.toPlace(cylinder.axisPoint);
         found.push_back({middle - half, middle + half, cylinder.radius / scene.scan.scale});
     }
-    JudgePieces(scene, found, judgement);
+    JudgePieces(scene, found, judgement, true);
 }
 
 void JudgeDetectPipe(PlantScan& scene, Judgement& judgement)

@@ -132,9 +132,8 @@ struct ObjectSegmentResult {
 /// Splits a scan into the bare earth, which comes first, and the objects on it. Objects within a few metres
 /// of each other may come as one, large ones like houses in several pieces. Stray points are in none, and
 /// neither is what `ExtractTerrainPoints` takes for terrain. Of the option only `cellFactor` and `slopeAngle`
-/// count. Looks at some thousand neighbours of each point above the ground. For airborne laser scans: take
-/// `LiDARDataSegmentEx` for those from tripods and vehicles, where much of the ground would end up in
-/// objects, and for photos from drones, where low objects would be missed.
+/// count. For airborne laser scans: take `LiDARDataSegmentEx` for those from tripods and vehicles, where much
+/// of the ground would end up in objects, and for photos from drones, where low objects would be missed.
 ///
 /// The codes are those of `ExtractTerrainPoints`. `Failed` also when there are fewer than 2 points besides
 /// the bare earth; the result then holds that, as it may after a cancel.

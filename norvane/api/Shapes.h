@@ -83,7 +83,8 @@ enum class CircleFittingType : int {
     RansacVote = 1,
     /// The least-squares circle of all points.
     Algebraic = 2,
-    /// The least-squares circle of the points near the best one through three random points.
+    /// The least-squares circle of the points near the best one through three random points. Bears that a
+    /// fifth of the points are strays.
     Robust = 3,
 };
 
@@ -140,10 +141,10 @@ struct CylinderResult {
 };
 
 /// Finds all cylinders of a scan and appends them to the result, in the order in which they are found;
-/// Success also when there is none. A cylinder shows when its diameter is at least six times the point
-/// spacing there, and twice the distance of a vehicle scanner's lines. InvalidInput for fewer than 10 points
-/// and for data on disk, Cancelled when the callback asked to stop, but InvalidInput while the data was still
-/// being prepared; nothing is appended then.
+/// Success also when there is none. A cylinder shows when it is at least six times as wide as the points
+/// there are apart, four times as high, and twice as wide as the lines of a vehicle scanner are apart.
+/// InvalidInput for fewer than 10 points and for data on disk, Cancelled when the callback asked to stop, but
+/// InvalidInput while the data was still being prepared; nothing is appended then.
 NORVANE_API ErrorCode DetectCylinders(PCDataHandle& data, const AutoCylinderOption& option,
                                       CylinderResult& result, IProgressCallback* callback);
 

@@ -265,9 +265,11 @@ public:
     static constexpr int never = std::numeric_limits<int>::max();
 
     Interruption(int cancelAtQuestion, int throwAtCall)
-        : questionsLeft_(cancelAtQuestion), callsLeft_(throwAtCall)
+        : questionsLeft_(cancelAtQuestion), throwAtCall_(throwAtCall)
     {
     }
+
+    int calls = 0;
 
     void setProgress(double) override
     {
@@ -286,10 +288,10 @@ public:
 private:
     void call()
     {
-        if (--callsLeft_ <= 0) throw std::runtime_error("host");
+        if (++calls >= throwAtCall_) throw std::runtime_error("host");
     }
 
-    int questionsLeft_, callsLeft_;
+    int questionsLeft_, throwAtCall_;
 };
 
 std::vector<Point3d> ColumnInARoom()
@@ -322,13 +324,21 @@ TEST(EveryOperation, LetsExceptionsOfTheHostThrough)
 {
     const std::vector<Point3d> points = ColumnInARoom();
     for (const Operation& operation : Operations()) {
-        for (const int call : {1, 2, 7}) {
+        Interruption whole(Interruption::never, Interruption::never);
+        TestData untouched(points);
+        operation.run(untouched.handle, &whole);
+        for (const int call : {1, 7, std::max(whole.calls, 1)}) {
             SCOPED_TRACE(testing::Message() << operation.name << ", thrown from call " << call);
             TestData data(points);
             Interruption interruption(Interruption::never, call);
-            // The last report comes while the operation ends, and nothing can be thrown then.
-            if (operation.asks == Asks::never || (call > 1 && operation.asks == Asks::hardly)) continue;
-            EXPECT_THROW(operation.run(data.handle, &interruption), std::runtime_error);
+            bool isHeard = false;
+            try {
+                operation.run(data.handle, &interruption);
+            } catch (const std::runtime_error&) {
+                isHeard = true;
+            }
+            // Some call less often than that, and clusterings not always as often.
+            EXPECT_EQ(isHeard, interruption.calls >= call);
             EXPECT_EQ(InitializePointIndex(data.handle, nullptr), ErrorCode::Success);
         }
     }

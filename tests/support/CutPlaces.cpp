@@ -59,6 +59,7 @@ void CutPlace::extrude(const std::vector<RyGePoint3d>& outline, const RyGeVector
 
 void CutPlace::makeRoom(unsigned seed)
 {
+    if (oneIn(4)) return makeStairs();
     place = Rooms({}, seed).place;
     const RyGePoint3d station = place.stations.front();
     if (random_() % 2 == 0) {
@@ -68,6 +69,33 @@ void CutPlace::makeRoom(unsigned seed)
         point = station + RyGeVector3d{between(0.3, 0.8), between(0.3, 0.8), 0.0};
         unitNormal = random_() % 2 == 0 ? RyGeVector3d{1, 0, 0} : RyGeVector3d{0, 1, 0};
     }
+}
+
+void CutPlace::makeStairs()
+{
+    const double rise = between(0.15, 0.2), tread = between(0.24, 0.32), width = between(1.0, 2.0);
+    const double landing = between(1.5, 3.0), headroom = 2.6;
+    std::vector<RyGePoint3d> outline = {{-landing, 0, headroom}, {-landing, 0, 0}};
+    RyGePoint3d step;
+    for (int steps = static_cast<int>(between(10.0, 21.0)); steps > 0; --steps) {
+        outline.push_back(step);
+        outline.push_back(step += {0, 0, rise});
+        step.x += tread;
+    }
+    const RyGePoint3d end = {step.x - tread + landing, 0, step.z};
+    outline.insert(outline.end(), {end, end + RyGeVector3d{0, 0, headroom}});
+    extrude(outline, {0, width, 0});
+    for (const double wall : {0.0, width})
+        place.world.addRectangle({-landing, wall, 0}, {end.x + landing, 0, 0}, {0, 0, end.z + headroom});
+
+    // What one sees from below, the other one doesn't.
+    const double middle = between(0.4, 0.6) * width, eye = 1.6;
+    place.stations = {{-0.5 * landing, middle, eye}, {end.x - 0.5 * landing, middle, end.z + eye}};
+    place.fitsOneTripod = false;
+    place.way = place.stations;
+    place.target = {0.4 * end.x, middle, 0.4 * end.z};
+    point = {0, between(0.2, 0.8) * width, 0};
+    unitNormal = {0, 1, 0};
 }
 
 void CutPlace::makeTunnel()

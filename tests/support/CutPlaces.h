@@ -8,6 +8,7 @@
 
 /// What people cut sections of.
 enum class CutShape {
+    /// With furniture, or with a flight of stairs.
     room,
     tunnel,
     /// With kerbs and pavements.
@@ -41,6 +42,7 @@ private:
     void extrude(const std::vector<RyGePoint3d>& outline, const RyGeVector3d& way);
 
     void makeRoom(unsigned seed);
+    void makeStairs();
     void makeTunnel();
     void makeRoad();
     void makeFacade();

@@ -1,6 +1,13 @@
 #include "tests/support/DetachedHouse.h"
 
 #include <algorithm>
+#include <array>
+
+namespace {
+
+constexpr int gableSteps = 5;
+
+}  // namespace
 
 DetachedHouse::DetachedHouse(SeenFrom from, unsigned seed) : RandomScene(seed)
 {
@@ -10,7 +17,8 @@ DetachedHouse::DetachedHouse(SeenFrom from, unsigned seed) : RandomScene(seed)
     windowHeight_ = between(1.2, 1.6);
     windowGap_ = between(0.9, 1.6);
     sill_ = between(0.8, 0.95);
-    hasBrightPanes_ = oneIn(2);
+    panes_ = std::array{Panes::clear, Panes::bright, Panes::dusty}[random_() % 3];
+    dust_ = between(0.005, 0.03);
 
     const double width = between(9.0, 18.0), depth = between(7.0, 11.0);
     if (storeys_ <= 2 && oneIn(2)) {
@@ -58,23 +66,58 @@ void DetachedHouse::addFlatRoof(double width, double depth)
 
 void DetachedHouse::addGable(double width, double depth)
 {
-    const double height = storeys_ * storeyHeight_, slope = between(0.5, 0.9);
-    // They end above the windows.
-    const double eaves = std::min(between(0.3, 0.6), (storeyHeight_ - sill_ - windowHeight_ - 0.1) / slope);
-    const double middle = 0.5 * depth, ridge = slope * middle, run = middle + eaves;
     const std::vector<RyGePoint2d> corners = {{0, 0}, {width, 0}, {width, depth}, {0, depth}};
     for (std::size_t i = 0; i < corners.size(); ++i)
         addWall(corners[i], corners[(i + 1) % corners.size()]);
-    const RyGeVector3d along = {width + 2.0 * eaves, 0, 0};
-    place.world.addRectangle({-eaves, -eaves, height - slope * eaves}, along, {0, run, slope * run});
-    place.world.addRectangle({-eaves, depth + eaves, height - slope * eaves}, along, {0, -run, slope * run});
-    for (const double x : {0.0, width}) {
-        for (const double half : {-middle, middle})
-            place.world.addTriangle({x, middle, height}, {0, half, 0}, {0, 0, ridge});
-    }
     addInnerWalls(width, depth);
-    outline = {
-        {-eaves, -eaves}, {width + eaves, -eaves}, {width + eaves, depth + eaves}, {-eaves, depth + eaves}};
+
+    const bool facesStreet = !oneIn(3), isStepped = facesStreet && oneIn(2);
+    const RyGeVector3d x = {1, 0, 0}, y = {0, 1, 0}, up = {0, 0, 1};
+    const RyGeVector3d along = facesStreet ? y : x, across = facesStreet ? x : y;
+    const double length = facesStreet ? depth : width, half = 0.5 * (facesStreet ? width : depth);
+    const double height = storeys_ * storeyHeight_, slope = between(0.5, 0.9), ridge = slope * half;
+    // They end above the windows.
+    const double eaves = std::min(between(0.3, 0.6), (storeyHeight_ - sill_ - windowHeight_ - 0.1) / slope);
+    const double verge = isStepped ? 0.0 : eaves;
+    const RyGePoint3d middle = RyGePoint3d{0, 0, height} + half * across;
+    std::vector<int> gables;
+    for (const double side : {-1.0, 1.0}) {
+        const RyGeVector3d outwards = side * across;
+        place.world.addRectangle(middle + (half + eaves) * outwards - slope * eaves * up - verge * along,
+                                 (length + 2.0 * verge) * along, (half + eaves) * (slope * up - outwards));
+        for (const double end : {0.0, length}) {
+            const int gable = place.world.addTriangle(middle + end * along, half * outwards, ridge * up);
+            if (end == 0.0) gables.push_back(gable);
+        }
+        for (int i = 0; isStepped && i < gableSteps; ++i) {
+            const double share = static_cast<double>(i) / gableSteps;
+            place.world.addRectangle(middle + (1.0 - share) * half * outwards + share * ridge * up,
+                                     -half / gableSteps * outwards, ridge / gableSteps * up);
+        }
+    }
+    const double besideX = facesStreet ? eaves : verge, besideY = facesStreet ? verge : eaves;
+    outline = {{-besideX, -besideY},
+               {width + besideX, -besideY},
+               {width + besideX, depth + besideY},
+               {-besideX, depth + besideY}};
+    if (facesStreet) addAttic(gables, ridge);
+}
+
+void DetachedHouse::addAttic(const std::vector<int>& gables, double ridge)
+{
+    constexpr double sill = 0.4;
+    Wall& front = walls.front();
+    const double floor = front.up.length(), half = 0.5 * front.along.length();
+    const double top = sill + 0.7 * windowHeight_;
+    front.up += {0, 0, ridge};
+    for (const auto& [from, to, low, high] : std::vector(front.openings)) {
+        const double left = (from - half) / half, right = (to - half) / half;
+        const bool fits = top < ridge * (1.0 - 1.0 / gableSteps - std::max(-left, right));
+        if (high < floor - storeyHeight_ || !fits) continue;
+        place.world.cutOpening(gables[0], {-right, sill / ridge}, {-left, top / ridge});
+        place.world.cutOpening(gables[1], {left, sill / ridge}, {right, top / ridge});
+        addWindow(front, {from, to, floor + sill, floor + top});
+    }
 }
 
 void DetachedHouse::addInnerWalls(double width, double depth)
@@ -109,11 +152,17 @@ void DetachedHouse::addWall(const RyGePoint2d& from, const RyGePoint2d& to)
 
 void DetachedHouse::addOpening(Wall& wall, const Opening& opening)
 {
-    constexpr double depth = 0.14;
-    wall.openings.push_back(opening);
     const double length = wall.along.length(), height = wall.up.length();
     place.world.cutOpening(wall.label, {opening.from / length, opening.low / height},
                            {opening.to / length, opening.high / height});
+    addWindow(wall, opening);
+}
+
+void DetachedHouse::addWindow(Wall& wall, const Opening& opening)
+{
+    constexpr double depth = 0.14;
+    wall.openings.push_back(opening);
+    const double length = wall.along.length();
     const RyGeVector3d along = (opening.to - opening.from) / length * wall.along;
     const RyGeVector3d up = {0, 0, opening.high - opening.low};
     const RyGeVector3d inwards = depth * RyGeVector3d{0, 0, 1}.crossProduct(wall.along).normalized();
@@ -123,5 +172,6 @@ void DetachedHouse::addOpening(Wall& wall, const Opening& opening)
     place.world.addRectangle(corner + along, inwards, up);
     place.world.addRectangle(corner, along, inwards);
     place.world.addRectangle(corner + up, along, inwards);
-    if (hasBrightPanes_) place.world.addRectangle(corner + inwards, along, up);
+    if (panes_ == Panes::bright) place.world.addRectangle(corner + inwards, along, up);
+    if (panes_ == Panes::dusty) place.world.addPane(corner, along, up, dust_);
 }

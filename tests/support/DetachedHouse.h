@@ -14,7 +14,7 @@ enum class SeenFrom {
 };
 
 /// A house on a lawn, from outside: random, but known. It has one to four storeys, with windows in rows, and
-/// a flat roof, also over a wing, or a gable.
+/// a flat roof, also over a wing, or gables, plain or stepped, which may face the street.
 struct DetachedHouse : private RandomScene {
     /// A window or door, in a wall: from where to where it reaches along it, and upwards.
     struct Opening {
@@ -40,8 +40,13 @@ struct DetachedHouse : private RandomScene {
 private:
     void addWall(const RyGePoint2d& from, const RyGePoint2d& to);
     void addOpening(Wall& wall, const Opening& opening);
+    /// In a wall that is open there.
+    void addWindow(Wall& wall, const Opening& opening);
     void addFlatRoof(double width, double depth);
     void addGable(double width, double depth);
+    /// Lets the front go on up to the ridge, with windows above the others where there is room. `gables` are
+    /// its left and right half.
+    void addAttic(const std::vector<int>& gables, double ridge);
     /// Which are seen through the windows.
     void addInnerWalls(double width, double depth);
 
@@ -49,5 +54,8 @@ private:
     double storeyHeight_ = 0.0;
     /// Of all windows; the gap is between two of them.
     double windowWidth_ = 0.0, windowHeight_ = 0.0, windowGap_ = 0.0, sill_ = 0.0;
-    bool hasBrightPanes_ = false;
+    /// Bright panes lie behind the wall, dusty ones in it: they stop a small part of the rays.
+    enum class Panes { clear, bright, dusty };
+    Panes panes_ = Panes::clear;
+    double dust_ = 0.0;
 };

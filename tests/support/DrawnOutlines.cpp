@@ -9,6 +9,7 @@
 #include "norvane/geometry/arcs/Arcs.h"
 #include "norvane/geometry/composite/RyGeImpCompositeCurve3d.h"
 #include "norvane/geometry/lines/Lines.h"
+#include "norvane/geometry/splines/RyGeImpNurbCurve3d.h"
 #include "norvane/geometry/splines/RyGeImpPolyline3d.h"
 
 namespace {
@@ -29,14 +30,19 @@ struct Side {
     Point from, to;
     double angle = 0.0;  // of the arc
     Point centre = {};
+    double radius = 0.0, length;
 
     Side(const Corner& corner, const Corner& next)
-        : from(corner.point), to(next.point), angle(4.0 * std::atan(corner.bulge))
+        : from(corner.point),
+          to(next.point),
+          angle(4.0 * std::atan(corner.bulge)),
+          length(std::abs(to - from))
     {
-        if (angle != 0.0) centre = 0.5 * (from + to + left * (to - from) / std::tan(0.5 * angle));
+        if (angle == 0.0) return;
+        centre = 0.5 * (from + to + left * (to - from) / std::tan(0.5 * angle));
+        radius = std::abs(from - centre);
+        length = radius * std::abs(angle);
     }
-    double radius() const { return std::abs(from - centre); }
-    double length() const { return angle == 0.0 ? std::abs(to - from) : radius() * std::abs(angle); }
     Point at(double t) const
     {
         return angle == 0.0 ? from + t * (to - from) : centre + (from - centre) * std::polar(1.0, t * angle);
@@ -58,17 +64,75 @@ struct Side {
         }
         double turn = std::arg((p - centre) / (from - centre)) * (angle > 0.0 ? 1.0 : -1.0);
         if (turn < 0.0) turn += 2.0 * pi;
-        return turn < std::abs(angle) ? std::abs(std::abs(p - centre) - radius()) : toEnds;
+        return turn < std::abs(angle) ? std::abs(std::abs(p - centre) - radius) : toEnds;
     }
 };
 
+/// The spline from one corner to the next.
+RyGeImpNurbCurve3d SplineOf(const Corner& corner, const Corner& next, const RyGeMatrix3d& place = {})
+{
+    std::vector<Point> points = {corner.point};
+    for (const Point& control : corner.controls)
+        points.push_back(corner.point + control * (next.point - corner.point));
+    points.push_back(next.point);
+    const auto pieces = static_cast<int>(points.size()) - 3;
+    std::vector<double> knots(3, 0.0);
+    for (int i = 0; i <= pieces; ++i)
+        knots.push_back(i);
+    knots.insert(knots.end(), 3, pieces);
+    std::vector<RyGePoint3d> placed;
+    for (const Point& p : points)
+        placed.push_back(place * RyGePoint3d{p.real(), p.imag(), 0.0});
+    return {3, RyGeKnotVector(std::move(knots)), placed};
+}
+
+/// Adds arcs as near to a part of a spline as numbers of its size tell.
+void AddArcsAlong(const RyGeImpNurbCurve3d& spline, double from, double to, double tolerance,
+                  std::vector<Side>& sides)
+{
+    const auto at = [&](double part) {
+        const RyGePoint3d p = spline.evalPoint(std::lerp(from, to, part));
+        return Point(p.x, p.y);
+    };
+    const Point start = at(0.0), middle = at(0.5), end = at(1.0);
+    constexpr double straight = 1e-7;
+    const double angle = 2.0 * std::arg((end - middle) / (middle - start));
+    const Side arc({start, std::abs(angle) < straight ? 0.0 : std::tan(0.25 * angle)}, {end});
+    if (arc.distanceTo(at(0.25)) <= tolerance) {
+        sides.push_back(arc);
+        return;
+    }
+    AddArcsAlong(spline, from, std::midpoint(from, to), tolerance, sides);
+    AddArcsAlong(spline, std::midpoint(from, to), to, tolerance, sides);
+}
+
+/// The next corner, or the first one again.
+const Corner& NextOf(const std::vector<Corner>& corners, std::size_t i)
+{
+    return corners[(i + 1) % corners.size()];
+}
+
+std::size_t CountSides(const DrawnOutline& outline)
+{
+    return outline.corners.size() - (outline.isClosed ? 0 : 1);
+}
+
+/// Splines count as many arcs.
 std::vector<Side> SidesOf(const DrawnOutline& outline)
 {
-    const std::vector<Corner>& corners = outline.corners;
     std::vector<Side> sides;
-    for (std::size_t i = 0; i + 1 < corners.size(); ++i)
-        sides.emplace_back(corners[i], corners[i + 1]);
-    if (outline.isClosed) sides.emplace_back(corners.back(), corners.front());
+    for (std::size_t i = 0; i < CountSides(outline); ++i) {
+        const Corner &corner = outline.corners[i], &next = NextOf(outline.corners, i);
+        if (corner.controls.empty()) {
+            sides.emplace_back(corner, next);
+            continue;
+        }
+        constexpr double slight = 1e-9;
+        const double tolerance = slight * std::abs(next.point - corner.point);
+        const RyGeImpNurbCurve3d spline = SplineOf(corner, next);
+        for (double piece = 0.0; piece < spline.getInterval().upper; ++piece)
+            AddArcsAlong(spline, piece, piece + 1.0, tolerance, sides);
+    }
     return sides;
 }
 
@@ -94,7 +158,8 @@ struct MovedPiece {
         for (int steps = 0; steps < 60; ++steps) {
             const double a = std::lerp(low, high, 0.45), b = std::lerp(low, high, 0.55);
             const double atA = side.distanceTo(at(a)), atB = side.distanceTo(at(b));
-            if (std::min(atA, atB) < limit) return atA < atB ? a : b;
+            const double nearest = std::min(atA, atB);
+            if (nearest < limit || nearest - (high - low) * length >= limit) return atA < atB ? a : b;
             (atA < atB ? high : low) = atA < atB ? b : a;
         }
         return low;
@@ -117,11 +182,14 @@ public:
     void add(const MovedPiece& piece, const Side& own, const Side& other)
     {
         std::vector<std::pair<double, double>> covered;
+        const Point start = piece.at(0.0), middle = piece.at(0.5), end = piece.at(1.0);
+        const double reach = nearest_ + 0.5 * piece.length;
         for (const Side& side : sides_) {
             if (&side == &own || &side == &other) continue;
-            if (side.distanceTo(piece.at(0.5)) - 0.5 * piece.length >= nearest_) continue;
-            const bool coversStart = side.distanceTo(piece.at(0.0)) < nearest_,
-                       coversEnd = side.distanceTo(piece.at(1.0)) < nearest_;
+            if (std::abs(side.from - middle) >= reach + side.length || side.distanceTo(middle) >= reach)
+                continue;
+            const bool coversStart = side.distanceTo(start) < nearest_,
+                       coversEnd = side.distanceTo(end) < nearest_;
             if (coversStart && coversEnd) return;
             const double nearest = coversStart ? 0.0 : coversEnd ? 1.0 : piece.nearestTo(side, nearest_);
             if (!(side.distanceTo(piece.at(nearest)) < nearest_)) continue;
@@ -188,26 +256,31 @@ Point Rounded(const Point& p, double step)
 
 }  // namespace
 
-std::unique_ptr<RyGeImpCurve3d> DrawnOutline::curve(const RyGeVector3d& move) const
+std::unique_ptr<RyGeImpCurve3d> DrawnOutline::curve(const RyGeMatrix3d& place) const
 {
-    const auto placed = [&](const Point& p) { return RyGePoint3d{p.real(), p.imag(), 0.0} + move; };
+    const auto placed = [&](const Point& p) { return place * RyGePoint3d{p.real(), p.imag(), 0.0}; };
     std::vector<RyGePoint3d> points;
     for (const Corner& corner : corners)
         points.push_back(placed(corner.point));
     if (isClosed) points.push_back(points.front());
-    if (std::ranges::all_of(corners, [](const Corner& corner) { return corner.bulge == 0.0; }))
+    if (std::ranges::all_of(corners, [](const Corner& c) { return c.bulge == 0.0 && c.controls.empty(); }))
         return std::make_unique<RyGeImpPolyline3d>(points);
 
     auto result = std::make_unique<RyGeImpCompositeCurve3d>();
-    const std::vector<Side> sides = SidesOf(*this);
-    for (std::size_t i = 0; i < sides.size(); ++i) {
-        const Side& side = sides[i];
+    for (std::size_t i = 0; i < CountSides(*this); ++i) {
+        const Corner& next = NextOf(corners, i);
+        if (!corners[i].controls.empty()) {
+            result->append(SplineOf(corners[i], next, place));
+            continue;
+        }
+        const Side side(corners[i], next);
         if (side.angle == 0.0) {
             result->append(RyGeSegment3d(points[i], points[i + 1]));
             continue;
         }
         const RyGePoint3d centre = placed(side.centre);
-        const RyGeVector3d axis = {0.0, 0.0, side.angle > 0.0 ? 1.0 : -1.0}, toStart = points[i] - centre;
+        const RyGeVector3d axis = place * RyGeVector3d{0.0, 0.0, side.angle > 0.0 ? 1.0 : -1.0},
+                           toStart = points[i] - centre;
         result->append(RyGeCircularArc3d(centre, axis, toStart.normalized(), toStart.length(), 0.0,
                                          std::abs(side.angle)));
     }
@@ -230,10 +303,10 @@ std::vector<double> OffsetByDistances(const DrawnOutline& outline, double distan
         const Side& side = sides[i];
         // An arc that is bent more than its offset can follow has none.
         const double scale =
-            side.angle == 0.0 ? 1.0 : 1.0 - distance / std::copysign(side.radius(), side.angle);
+            side.angle == 0.0 ? 1.0 : 1.0 - distance / std::copysign(side.radius, side.angle);
         if (scale > 0.0)
             addPieces(
-                side.angle, scale * side.length(),
+                side.angle, scale * side.length,
                 [&](double t) { return side.at(t) + distance * side.leftAt(t); }, side, side);
         if (!outline.isClosed && i + 1 == sides.size()) break;
         const Side& next = sides[(i + 1) % sides.size()];
@@ -257,10 +330,11 @@ double DistanceTo(const DrawnOutline& outline, const std::complex<double>& point
 }
 
 std::string FaultOfOffset(const std::vector<std::unique_ptr<RyGeImpCurve3d>>& curves,
-                          const DrawnOutline& outline, const RyGeVector3d& move, double distance,
+                          const DrawnOutline& outline, const RyGeMatrix3d& place, double distance,
                           double accuracy)
 {
     constexpr double slight = 1e-6;  // of the distance
+    const RyGeMatrix3d back = place.inverse();
     std::vector<double> lengths;
     for (const auto& curve : curves) {
         lengths.push_back(Norvane::Ko::detail::RyGeCurveLength(*curve));
@@ -268,7 +342,7 @@ std::string FaultOfOffset(const std::vector<std::unique_ptr<RyGeImpCurve3d>>& cu
         constexpr int places = 20;
         for (int i = 0; i <= places; ++i) {
             const RyGePoint3d p =
-                curve->evalPoint(std::lerp(interval.lower, interval.upper, i / double(places))) - move;
+                back * curve->evalPoint(std::lerp(interval.lower, interval.upper, i / double(places)));
             const double off = std::abs(DistanceTo(outline, {p.x, p.y}) - std::abs(distance));
             if (!(off <= slight * std::abs(distance) + accuracy))
                 return "a curve is off by " + std::to_string(off / std::abs(distance)) + " of the distance";
@@ -400,11 +474,112 @@ DrawnOutline DrawnOutlines::room(double size)
     return WithAnyFirstCorner(*this, std::move(corners));
 }
 
+namespace {
+
+/// A spline to `end`, of which the next corner is made.
+Corner CornerBeforeSpline(const Point& start, std::vector<Point> controls, const Point& end)
+{
+    for (Point& control : controls)
+        control = (control - start) / (end - start);
+    return {start, 0.0, std::move(controls)};
+}
+
+/// What leads around a corner: an arc, splines that bend more and more with an arc between them, or without.
+class Bend {
+public:
+    /// `turn` is the angle at the corner. The splines take `share` of it, between 0 and 1.
+    Bend(double turn, double share) : turn_(turn), splineTurn_(0.5 * share * std::abs(turn))
+    {
+        const Point end = splineAt(1.0);
+        reach_ = end.real() - std::sin(splineTurn_) +
+                 (end.imag() + std::cos(splineTurn_)) * std::tan(0.5 * std::abs(turn));
+    }
+
+    /// Adds corners from `reach` before `corner`, which is reached along `ahead`, to `reach` behind it. Their
+    /// coordinates are multiples of `step`.
+    void add(const Point& corner, const Point& ahead, double reach, double step,
+             std::vector<Corner>& corners) const
+    {
+        const double side = turn_ > 0.0 ? 1.0 : -1.0;
+        const Point behind = ahead * std::polar(1.0, turn_);
+        const auto before = [&](const Point& p) {
+            return Rounded(corner + reach * ahead * (Point(p.real(), side * p.imag()) / reach_ - 1.0), step);
+        };
+        const auto after = [&](const Point& p) {
+            return Rounded(corner - reach * behind * (Point(p.real(), -side * p.imag()) / reach_ - 1.0),
+                           step);
+        };
+        const Point start = before(0.0), end = after(0.0), first = before(splineAt(1.0)),
+                    last = after(splineAt(1.0));
+        const double arcTurn = std::abs(turn_) - 2.0 * splineTurn_;
+        std::vector<Point> in, out;
+        for (const Point& control : controls()) {
+            in.push_back(before(control));
+            out.insert(out.begin(), after(control));
+        }
+        constexpr double noTurn = 1e-9;
+        if (arcTurn < noTurn) {
+            in.back() = first;
+            in.insert(in.end(), out.begin() + 1, out.end());
+            corners.push_back(CornerBeforeSpline(start, in, end));
+        } else {
+            if (splineTurn_ > 0.0) corners.push_back(CornerBeforeSpline(start, in, first));
+            corners.push_back({first, side * std::tan(0.25 * arcTurn)});
+            if (splineTurn_ > 0.0) corners.push_back(CornerBeforeSpline(last, out, end));
+        }
+        corners.push_back({end});
+    }
+
+private:
+    double turn_, splineTurn_, reach_;
+
+    /// A place on the first spline, for 0 to 1. It begins at the origin along x and reaches radius 1.
+    Point splineAt(double part) const
+    {
+        const double angle = part * part * splineTurn_, squared = angle * angle;
+        return 2.0 * splineTurn_ * part *
+               Point(1.0 - squared / 10.0 + squared * squared / 216.0,
+                     angle / 3.0 - angle * squared / 42.0 + angle * squared * squared / 1320.0);
+    }
+    /// Those of the first spline, between its ends.
+    std::vector<Point> controls() const
+    {
+        constexpr int pieces = 3;
+        const double third = 2.0 * splineTurn_ / (3.0 * pieces);
+        std::vector<Point> controls = {third};
+        for (int i = 1; i < pieces; ++i)
+            controls.push_back(splineAt(i / double(pieces)));
+        controls.push_back(splineAt(1.0) - std::polar(third, splineTurn_));
+        return controls;
+    }
+};
+
+}  // namespace
+
+DrawnOutline DrawnOutlines::road(double size)
+{
+    constexpr double millimetre = 1e-3;
+    const int count = static_cast<int>(between(4.0, 9.0));
+    std::vector<Point> ends;
+    for (int i = 0; i < count; ++i)
+        ends.push_back(std::polar(size * between(0.2, 0.5), 2.0 * pi * (i + between(0.0, 0.7)) / count));
+    std::vector<Corner> corners;
+    for (int i = 0; i < count; ++i) {
+        const Point &end = ends[i], in = end - ends[(i + count - 1) % count],
+                    out = ends[(i + 1) % count] - end;
+        const double room = std::min(std::abs(in), std::abs(out));
+        const double share = std::clamp(between(-0.3, 1.3), 0.0, 1.0);
+        Bend(std::arg(out / in), share)
+            .add(end, in / std::abs(in), room * between(0.1, 0.45), millimetre, corners);
+    }
+    return WithAnyFirstCorner(*this, std::move(corners));
+}
+
 DrawnOutline DrawnOutlines::opened(DrawnOutline outline)
 {
     const std::size_t count = outline.corners.size();
     outline.corners.resize(std::max<std::size_t>(3, count * between(0.4, 0.9)));
-    outline.corners.back().bulge = 0.0;
+    outline.corners.back() = {outline.corners.back().point};
     outline.isClosed = false;
     return outline;
 }
@@ -415,9 +590,10 @@ DrawnOutline DrawnOutlines::withDoubledCorners(DrawnOutline outline, double fart
     for (const Corner& corner : outline.corners) {
         corners.push_back(corner);
         if (engine() % 3 != 0) continue;
-        corners.back().bulge = 0.0;
+        corners.back() = {corner.point};
         const double apart = engine() % 4 == 0 ? 0.0 : magnitudeBetween(1e-6 * farthest, farthest);
-        corners.push_back({corner.point + std::polar(apart, between(0.0, 2.0 * pi)), corner.bulge});
+        corners.push_back(corner);
+        corners.back().point += std::polar(apart, between(0.0, 2.0 * pi));
     }
     outline.corners = std::move(corners);
     return outline;

@@ -8,18 +8,22 @@
 
 #include "norvane/geometry/curves/RyGeImpCurve3d.h"
 
-/// An outline or a line as people draw and survey them: corners with straight sides or arcs between them.
+/// An outline or a line as people draw and survey them: corners with straight sides, arcs or splines between
+/// them.
 struct DrawnOutline {
     struct Corner {
         std::complex<double> point;  // x and y
         /// Of the arc to the next corner: the tangent of a quarter of its angle, positive to the left.
         double bulge = 0.0;
+        /// Of the cubic spline to the next corner, if there is one: its control points between both, as
+        /// multiples of the way from one to the other.
+        std::vector<std::complex<double>> controls = {};
     };
     std::vector<Corner> corners;
     bool isClosed = true;
 
-    /// The outline as one curve, a polyline when it has no arcs.
-    std::unique_ptr<RyGeImpCurve3d> curve(const RyGeVector3d& move = {}) const;
+    /// The outline as one curve, a polyline when all sides are straight. `place` moves and turns it.
+    std::unique_ptr<RyGeImpCurve3d> curve(const RyGeMatrix3d& place = {}) const;
 };
 
 /// Random outlines around the origin, without corners in one place. `size` is about that of the whole, in
@@ -48,6 +52,9 @@ struct DrawnOutlines {
     DrawnOutline arcs(double size);
     /// Walls at right angles, with piers and niches.
     DrawnOutline room(double size);
+    /// The axis of a road around a village: straight sides and arcs, and splines that lead from one to the
+    /// other. Coordinates are rounded to a millimetre.
+    DrawnOutline road(double size);
 
     /// What remains of an outline without some of its sides.
     DrawnOutline opened(DrawnOutline outline);
@@ -63,8 +70,8 @@ std::vector<double> OffsetByDistances(const DrawnOutline& outline, double distan
 /// The distance of a point from the outline.
 double DistanceTo(const DrawnOutline& outline, const std::complex<double>& point);
 
-/// What is wrong with the curves of an offset of the outline, moved by `move`; empty when they are as many
-/// and as long as distances tell, and everywhere as far from it. The corners may lie off by `accuracy`.
+/// What is wrong with the curves of an offset of the outline at `place`; empty when they are as many and as
+/// long as distances tell, and everywhere as far from it. The corners may lie off by `accuracy`.
 std::string FaultOfOffset(const std::vector<std::unique_ptr<RyGeImpCurve3d>>& curves,
-                          const DrawnOutline& outline, const RyGeVector3d& move, double distance,
+                          const DrawnOutline& outline, const RyGeMatrix3d& place, double distance,
                           double accuracy);

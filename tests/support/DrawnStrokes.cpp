@@ -50,17 +50,27 @@ std::vector<Stroke> Draw(StrokeKind kind, std::mt19937& engine)
             if (which % 3 == 0) return {{{0, 0}, {a, 0}, {a, b}, {0, b}, {0, 0}}};
             if (which % 3 == 1) return {{{0, 0}, {10, 0}, {10, a}, {b, a}, {b, 10}, {0, 10}, {0, 0}}};
             return {{{0, 0}, {a, 0}, {a, 0.2 * b}, {a + b, 0.2 * b}}};
-        case StrokeKind::dashes:
         case StrokeKind::bends:
+            if (which % 2 == 0) {  // a river, of as few as ten points a bend
+                const double bends = std::round(a + b);
+                return {
+                    Along([&](double t) { return Point(40 * t, 20 / bends * std::sin(pi * bends * t)); })};
+            }
+            [[fallthrough]];
+        case StrokeKind::dashes:
             if (which % 3 == 0) {
                 return {Along(
                     [&](double t) { return std::polar(a + 0.1 * b * std::cos(6 * pi * t), 2 * pi * t); })};
             }
             return {Along([&](double t) { return Point(40 * t, 0.3 * a * std::sin(3 * b * t)); })};
         case StrokeKind::loop:
-            if (which % 2 == 0)
-                return {Along(
-                    [&](double t) { return Point(a * std::sin(2 * pi * t), b * std::sin(4 * pi * t)); })};
+            if (which % 2 == 0) {  // a figure of eight, whose ends may stop just short of its middle
+                const double open = which % 4 == 0 ? 0.005 * a : 0.0;
+                return {Along([&](double t) {
+                    const double turn = 2 * pi * std::lerp(open, 1.0 - open, t);
+                    return Point(a * std::sin(turn), b * std::sin(2 * turn));
+                })};
+            }
             return {Along([&](double t) {
                 const double turn = pi * (4 * t - 1);
                 return Point(turn - 0.35 * a * std::sin(turn), -0.35 * a * std::cos(turn));
@@ -93,18 +103,21 @@ std::vector<Stroke> Draw(StrokeKind kind, std::mt19937& engine)
     }
 }
 
-/// The largest distance of a point of `from` from the nearest one of `to`.
-double Farthest(const Stroke& from, const Stroke& to)
-{
-    double farthest = 0.0;
-    for (const Point& p : from) {
-        double nearest = HUGE_VAL;
-        for (const Point& q : to)
-            nearest = std::min(nearest, std::norm(p - q));
-        farthest = std::max(farthest, nearest);
+/// From the points of one curve to the nearest ones of another.
+struct Distances {
+    Distances(const Stroke& from, const Stroke& to)
+    {
+        for (const Point& p : from) {
+            double nearest = HUGE_VAL;
+            for (const Point& q : to)
+                nearest = std::min(nearest, std::norm(p - q));
+            nearest = std::sqrt(nearest);
+            largest = std::max(largest, nearest);
+            mean += nearest / static_cast<double>(from.size());
+        }
     }
-    return std::sqrt(farthest);
-}
+    double mean = 0.0, largest = 0.0;
+};
 
 }  // namespace
 
@@ -166,5 +179,10 @@ bool DrawnStrokes::isFollowedBy(const std::vector<BSpline>& curves) const
         }
         std::ranges::copy(Dense(places, step), std::back_inserter(fitted));
     }
-    return !fitted.empty() && Farthest(fitted, drawn) <= off && Farthest(drawn, fitted) <= off;
+    if (fitted.empty()) return false;
+    const Distances ofFitted(fitted, drawn), ofDrawn(drawn, fitted);
+    // Tight bends are no higher than that. A curve that passes over them is far from them in the mean.
+    constexpr double farInMean = 0.06;
+    if (kind == StrokeKind::bends && ofFitted.mean > farInMean * off) return false;
+    return ofFitted.largest <= off && ofDrawn.largest <= off;
 }

@@ -98,12 +98,15 @@ void Plant::makeBoilerRoom()
     const RyGePoint3d foot = {corner.x + boiler.x / 2, corner.y + boiler.y / 2, 0};
     keepFree(foot, foot + RyGeVector3d{0, 0, boiler.z}, 0.5 * std::hypot(boiler.x, boiler.y));
 
-    const double radius = between(0.25, 0.45), height = between(1.2, 1.9);
+    const bool isLow = happens(0.3), hasRoundHead = happens(0.5);
+    const double radius = isLow ? between(0.6, 0.7) : between(0.25, 0.45);
+    const double height = isLow ? between(0.3, 0.35) : between(1.2, 1.9);
     const RyGePoint3d tank = {x - gap - radius, y - gap - radius, 0};
-    layPipe(tank, tank + RyGeVector3d{0, 0, height}, radius);
+    const RyGePoint3d top = tank + RyGeVector3d{0, 0, height};
+    layPipe(tank, top, radius);
     ++runCount_;
-    world.addDisc(tank + RyGeVector3d{0, 0, height}, {0, 0, 1}, radius);
-    keepFree(tank, tank + RyGeVector3d{0, 0, height}, radius);
+    hasRoundHead ? world.addSphere(top, radius) : world.addDisc(top, {0, 0, 1}, radius);
+    keepFree(tank, top, radius);
 
     addRuns(static_cast<int>(between(4, 9)), {{0, 0, 0}, {x, y, z}});
 }

@@ -32,9 +32,22 @@ TankRoom::TankRoom(unsigned seed) : RandomScene(seed)
     addPipe(second, {{x2, y2, 0.0}, {x2, y2, z2}, {x2, high.y - 1.0, z2}, {x2, high.y - 1.0, 0.0}});
 
     const RyGePoint3d low = {high.x - 0.9, 0.6 * high.y, 0.0};
-    const RyGePoint3d top = {high.x - 0.1, low.y + 0.8, between(0.6, 1.0)};
-    const int side = place.world.addBox(low, top);
-    surfaces.push_back({Kind::plane, side + 5, "top of a machine", top, {0, 0, 1}});
+    RyGePoint3d top = {high.x - 0.1, low.y + 0.8, between(0.6, 1.0)};
+    if (oneIn(2)) {
+        const int side = place.world.addBox(low, top);
+        surfaces.push_back({Kind::plane, side + 5, "top of a machine", top, {0, 0, 1}});
+    } else {
+        // Wider than high.
+        const double radius = between(0.4, 0.5);
+        top.z = between(0.35, 0.55) * radius;
+        const RyGePoint3d foot = {low.x + 0.35, low.y + 0.4, 0.0};
+        addCylinder("low tank", foot, {foot.x, foot.y, top.z}, radius);
+        surfaces.push_back({Kind::plane,
+                            place.world.addDisc({foot.x, foot.y, top.z}, {0, 0, 1}, radius),
+                            "lid",
+                            top,
+                            {0, 0, 1}});
+    }
     const double wide = between(0.12, 0.25), narrow = between(0.3, 0.6) * wide;
     const RyGePoint3d onTop = {low.x + 0.35, low.y + 0.4, top.z};
     const RyGePoint3d end = onTop + RyGeVector3d{0, 0, between(0.15, 0.4)};

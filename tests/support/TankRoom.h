@@ -10,7 +10,8 @@
 struct PipeSize;
 
 /// A random room of a plant, where surfaces of all kinds touch: a tank with a dome and a hopper, steel pipes
-/// of 2 to 8 inches with elbows, a column, a funnel, and survey spheres on poles.
+/// of 2 to 8 inches with elbows, a column, a funnel on a machine or on a tank that is wider than high, and
+/// survey spheres on poles.
 struct TankRoom : private RandomScene {
     enum class Kind { plane, cylinder, cone, sphere, torus };
     /// A surface, and what is true of it.

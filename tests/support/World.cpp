@@ -98,6 +98,14 @@ int World::addTriangle(const RyGePoint3d& corner, const RyGeVector3d& side1, con
     return label;
 }
 
+int World::addPane(const RyGePoint3d& corner, const RyGeVector3d& side1, const RyGeVector3d& side2,
+                   double dust)
+{
+    const int label = addRectangle(corner, side1, side2);
+    surfaces_.back().dust = dust;
+    return label;
+}
+
 void World::cutOpening(int rectangle, const RyGePoint2d& from, const RyGePoint2d& to)
 {
     std::vector<RyGePoint2d>& openings = surfaces_[static_cast<std::size_t>(rectangle)].openings;
@@ -372,7 +380,7 @@ double World::Surface::toRectangle(const RyGePoint3d& from, const RyGeVector3d& 
         const RyGePoint2d &low = openings[i], &high = openings[i + 1];
         if (u > low.x && u < high.x && v > low.y && v < high.y) return miss;
     }
-    return distance;
+    return dust == 1.0 || ChanceOf(from, ray, start) < dust ? distance : miss;
 }
 
 double World::Surface::toDisc(const RyGePoint3d& from, const RyGeVector3d& ray) const

@@ -24,6 +24,8 @@ public:
     int addRectangle(const RyGePoint3d& corner, const RyGeVector3d& side1, const RyGeVector3d& side2);
     /// Half of a rectangle: the side across from the corner joins the ends of the other two.
     int addTriangle(const RyGePoint3d& corner, const RyGeVector3d& side1, const RyGeVector3d& side2);
+    /// A rectangle of glass: it stops `dust`, a part of the rays. Which ones is random, but always the same.
+    int addPane(const RyGePoint3d& corner, const RyGeVector3d& side1, const RyGeVector3d& side2, double dust);
     /// Rays pass a rectangle between two of its points, given as shares of both sides.
     void cutOpening(int rectangle, const RyGePoint2d& from, const RyGePoint2d& to);
     /// The six sides of a box under six labels, of which the first is answered: x low and high, then y and z.
@@ -78,6 +80,8 @@ private:
         double height = 0.0, sweep = 0.0, steepest = 0.0;
         /// Of leaves.
         double density = 0.0;
+        /// Which part of the rays a rectangle stops.
+        double dust = 1.0;
         std::function<double(double, double)> ground = {};
         BBox box = {};
         /// Of a rectangle: from and to, in pairs.

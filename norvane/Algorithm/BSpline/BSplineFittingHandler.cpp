@@ -32,6 +32,8 @@ using Norvane::Ko::SplineOption;
 namespace {
 
 constexpr int fewestControlPoints = 5;
+/// How wide the first clusters are where bends are tight, in reaches.
+constexpr double narrowCluster = 0.7;
 
 /// The next larger number of neighbours to try.
 int Wider(int neighbourCount)
@@ -80,18 +82,26 @@ ErrorCode BSplineFittingHandler::BSplineFitting(const std::vector<RyGePoint2d>& 
     if (code != ErrorCode::Success || refined_->status == BSplineAux::OptimizationStatus::BelowThreshold)
         return code;
 
-    // Wide clusters pass over noise, but also over tight bends. Noise keeps a curve through narrower ones
-    // about as far off.
+    // Wide clusters pass over noise, but also over tight bends. Narrower ones tell which of them it was:
+    // noise keeps the curve as far off.
     constexpr double muchNearer = 0.25;  // errors are squares
     BSplineFittingHandler finer = *this;
-    finer.firstCluster_ = 0.35 * firstCluster_;
-    Progress noFurther(progress, 0.0);
-    const ErrorCode finerCode = finer.fitOnce(points, option, noFurther);
-    finer.firstCluster_ = firstCluster_;
-    const bool isMuchNearer =
-        finerCode == ErrorCode::Success && finer.refined_->meanError < muchNearer * refined_->meanError;
-    if (isMuchNearer || finerCode == ErrorCode::Cancelled) *this = std::move(finer);
-    return refined_ ? ErrorCode::Success : ErrorCode::Cancelled;
+    finer.firstCluster_ = narrowCluster;
+    SplineOption onlyFirstCurve = option;
+    onlyFirstCurve.maxIterations = 0;
+    onlyFirstCurve.searchControlPointCount = false;
+    Progress rest(progress, 0.0);
+    const auto isMuchNearer = [&](const SplineOption& how) {
+        return finer.fitOnce(points, how, rest) == ErrorCode::Success &&
+               finer.refined_->meanError < muchNearer * refined_->meanError;
+    };
+    if (isMuchNearer(onlyFirstCurve) && isMuchNearer(option)) {
+        finer.firstCluster_ = firstCluster_;
+        *this = std::move(finer);
+    }
+    if (!progress.isCancelled()) return code;
+    refined_.reset();
+    return ErrorCode::Cancelled;
 }
 
 ErrorCode BSplineFittingHandler::fitOnce(const std::vector<RyGePoint2d>& points, const SplineOption& option,

@@ -12,6 +12,7 @@
 
 #include "norvane/core/fitting/CircleFit2d.h"
 #include "norvane/core/numeric/Angles.h"
+#include "norvane/core/numeric/Quantile.h"
 #include "norvane/platform/RuntimeRandom.h"
 
 using namespace Norvane::Ko::detail;
@@ -188,35 +189,39 @@ bool CircleDetector2d::AlgebraicFit()
     return FitCircle2d(points, centre, radius) && (valid = true);
 }
 
-/// Of the circles through three random points, the one nearest to the nearer half of the points: a band as
-/// wide as a share of the radius prefers large circles in noise.
+/// Of circles through three random points, the one with the smallest sum of fourth roots of distances: far
+/// points hardly count, and no band has to know the noise.
 bool CircleDetector2d::RobustFit()
 {
-    constexpr int drawCount = 1000;
-    constexpr std::size_t mostSamples = 2000;
-    // Half of normally distributed values lie within 1 / 1.48 standard deviations.
-    constexpr double deviations = 2.5 * 1.48;
+    constexpr int drawCount = 4000;
+    constexpr std::size_t enoughPoints = 500;
     if (!searchRangeReady_ && !PrepareSearchRange()) return false;
+    const auto distanceFrom = [](const Circle& circle, const RyGePoint2d& p) {
+        return std::abs(p.distanceTo(circle.centre) - circle.radius);
+    };
     Circle circle{}, best{};
-    double nearest = std::numeric_limits<double>::infinity();
-    const std::size_t every = 1 + points.size() / mostSamples;
-    std::vector<double> distances;
+    double least = std::numeric_limits<double>::infinity();
+    const std::size_t step = 1 + points.size() / enoughPoints;
     for (int i = 0; i < drawCount && drawCircle(circle); ++i) {
-        distances.clear();
-        for (std::size_t k = 0; k < points.size(); k += every)
-            distances.push_back(std::abs(points[k].distanceTo(circle.centre) - circle.radius));
-        const auto middle = distances.begin() + static_cast<std::ptrdiff_t>(distances.size() / 2);
-        std::nth_element(distances.begin(), middle, distances.end());
-        if (!(*middle < nearest)) continue;
-        nearest = *middle;
+        double sum = 0.0;
+        for (std::size_t k = 0; k < points.size() && sum < least; k += step)
+            sum += std::sqrt(std::sqrt(distanceFrom(circle, points[k])));
+        if (!(sum < least)) continue;
+        least = sum;
         best = circle;
     }
-    if (!std::isfinite(nearest)) return false;
+    if (!std::isfinite(least)) return false;
 
+    // A third of normally distributed values lie within 0.43 standard deviations.
+    constexpr double third = 1.0 / 3.0, deviations = 2.5 / 0.43;
+    std::vector<double> distances;
+    for (const RyGePoint2d& p : points)
+        distances.push_back(distanceFrom(best, p));
+    const double band = deviations * QuantileOf(distances, third);
     std::vector<RyGePoint2d> inliers;
-    std::copy_if(points.begin(), points.end(), std::back_inserter(inliers), [&](const RyGePoint2d& p) {
-        return std::abs(p.distanceTo(best.centre) - best.radius) <= deviations * nearest;
-    });
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        if (distances[i] <= band) inliers.push_back(points[i]);
+    }
     FitCircle2d(inliers, best.centre, best.radius);
     return accept(best);
 }

@@ -10,7 +10,7 @@
 ///
 /// `HoughDetect` and `RansacVoteDetect` look for a circle in steps of `quantisationFactor` times
 /// `quantisationUnit` and tolerate the most outliers; `AlgebraicFit` fits all points; `RobustFit` leaves out
-/// those farther from the circle than a hundredth of its radius. The random ones draw from `RuntimeRandom`.
+/// those that lie farther from the circle than noise explains. The random ones draw from `RuntimeRandom`.
 class CircleDetector2d {
 public:
     std::span<const RyGePoint2d> points;

@@ -10,6 +10,7 @@
 #include "norvane/core/fitting/ArcRange.h"
 #include "norvane/core/numeric/Angles.h"
 #include "norvane/core/numeric/PlaneFrame.h"
+#include "norvane/core/numeric/Quantile.h"
 
 using namespace Norvane::Ko;
 using namespace Norvane::Ko::detail;
@@ -43,22 +44,52 @@ bool RunDetector(CircleDetector2d& detector, CircleFittingType type)
     return false;
 }
 
-/// The axis as the Gauss map has it, turned until the points lie best on a cylinder.
-RyGeVector3d RefineAxis(const std::vector<RyGePoint3d>& points, const GaussMapping::Peak& peak)
-{
-    CylinderFitting fitter;
-    fitter.SetData(points.data(), nullptr, points.size());
-    fitter.initial.axis = DirectionOfAngles({peak.azimuth, peak.polarAngle});
-    return fitter.FaithfulFitting() ? fitter.cylinder.axis : fitter.initial.axis;
-}
-
-std::optional<RyGeVector3d> FitAxis(const std::vector<RyGePoint3d>& points,
-                                    const std::vector<RyGeVector3d>& normals)
+/// The direction that the normals avoid most.
+std::optional<RyGeVector3d> EstimateAxis(const std::vector<RyGePoint3d>& points,
+                                         const std::vector<RyGeVector3d>& normals)
 {
     CylinderFitting fitter;
     fitter.SetData(points.data(), normals.data(), points.size());
-    if (!fitter.Estimate(CynFitInitType::GaussMap) || !fitter.FaithfulFitting()) return std::nullopt;
-    return fitter.cylinder.axis;
+    if (!fitter.Estimate(CynFitInitType::GaussMap)) return std::nullopt;
+    return fitter.initial.axis;
+}
+
+/// The axis, turned until the points lie best on a cylinder.
+RyGeVector3d RefineAxis(const std::vector<RyGePoint3d>& points, const RyGeVector3d& axis)
+{
+    CylinderFitting fitter;
+    fitter.SetData(points.data(), nullptr, points.size());
+    fitter.initial.axis = axis;
+    return fitter.FaithfulFitting() ? fitter.cylinder.axis : axis;
+}
+
+/// The same for the half of the points that lies nearest to a cylinder.
+RyGeVector3d RefineAxisAmongStrays(const std::vector<RyGePoint3d>& points, RyGeVector3d axis)
+{
+    constexpr int rounds = 5;
+    constexpr std::size_t enoughPoints = 2000;
+    std::vector<RyGePoint3d> some;
+    for (std::size_t i = 0; i < points.size(); i += 1 + points.size() / enoughPoints)
+        some.push_back(points[i]);
+    for (int round = 0; round < rounds; ++round) {
+        const PlaneFrame across(some.front(), axis);
+        std::vector<RyGePoint2d> section;
+        for (const RyGePoint3d& p : some)
+            section.push_back(across.project(p));
+        CircleDetector2d detector;
+        detector.points = section;
+        if (!detector.RobustFit()) break;
+        std::vector<double> distances;
+        for (const RyGePoint2d& p : section)
+            distances.push_back(std::abs(p.distanceTo(detector.centre) - detector.radius));
+        const double farthest = MedianOf(distances);
+        std::vector<RyGePoint3d> nearest;
+        for (std::size_t i = 0; i < some.size(); ++i) {
+            if (distances[i] <= farthest) nearest.push_back(some[i]);
+        }
+        axis = RefineAxis(nearest, axis);
+    }
+    return axis;
 }
 
 /// How far apart along the axis points may lie and still belong together: two spacings of points that lie all
@@ -90,9 +121,13 @@ ErrorCode CylinderExtraction::ExtractSingle(const Points& points, const Normals&
         GaussMapping map;
         const ErrorCode code = MapNormals(normals, map, progress);
         if (code != ErrorCode::Success) return code;
-        if (const auto peak = map.FindPeak()) axis = RefineAxis(points, *peak);
+        if (const auto peak = map.FindPeak()) axis = DirectionOfAngles({peak->azimuth, peak->polarAngle});
     } else {
-        axis = FitAxis(points, normals);
+        axis = EstimateAxis(points, normals);
+    }
+    if (axis) {
+        axis = circleFittingType_ == CircleFittingType::Algebraic ? RefineAxis(points, *axis)
+                                                                  : RefineAxisAmongStrays(points, *axis);
     }
     if (progress.isCancelled()) return ErrorCode::Cancelled;
     if (axis && DetectCircle(points, *axis, progress)) return ErrorCode::Success;

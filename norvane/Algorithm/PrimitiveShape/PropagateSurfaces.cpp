@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <limits>
 #include <numbers>
 #include <numeric>
 #include <vector>
@@ -82,19 +83,20 @@ bool IsRing(const TorusPrimitive& torus, const SurfaceRegion& region)
     return !FitsBetter(cylinder, torus, region, aboutAsWell) && !FitsBetter(cone, torus, region, aboutAsWell);
 }
 
-/// Whether a ball fits the half of a cylinder around the pick better. Together with a strip of its tank, a
-/// round head fits a cylinder as well.
-bool IsHeadOfTank(CylinderPrimitive cylinder, const SurfaceRegion& region, const RyGePoint3d& pick)
+/// Whether a ball fits better around the pick. Together with a strip of its tank, the round head of
+/// one fits a cylinder that leans.
+bool IsRoundHead(CylinderPrimitive cylinder, const SurfaceRegion& region, const RyGePoint3d& pick)
 {
+    constexpr std::size_t enough = 100;
     std::vector<std::size_t> order(region.size());
     std::iota(order.begin(), order.end(), 0);
     std::ranges::sort(order, {}, [&](std::size_t i) { return region.points[i].distanceTo(pick); });
-    order.resize(order.size() / 2);
-    SurfaceRegion half;
+    order.resize(std::min(order.size(), enough));
+    SurfaceRegion around;
     for (const std::size_t i : order)
-        half.append(region, i);
+        around.append(region, i);
     SpherePrimitive sphere;
-    return FitRegion(cylinder, half) && FitsBetter(sphere, cylinder, half, byMoreThanChance);
+    return FitRegion(cylinder, around) && FitsBetter(sphere, cylinder, around, 1.0);
 }
 
 /// Whether a surface took only a part of what is there, so that neighbours lie off it all along a border.
@@ -130,12 +132,17 @@ bool IsOfItsKind(PCDataBase& data, const Primitive& surface, const QuadricSurfac
     const SurfaceRegion region = ExcerptOf(propagation.region(), enough);
     // From a pipe, a plane may have grown over what lies beside it.
     if (surface.Identifier() == Primitive::planeKind) return !IsBent(propagation.start()) && !IsBent(region);
-    if (!IsClearlyCurved(surface, propagation.region())) return false;
+    const bool mayBeLow = surface.Identifier() == Primitive::cylinderKind;
+    const double lowest = mayBeLow ? LowestCylinder(data) : std::numeric_limits<double>::infinity();
+    if (!IsClearlyCurved(surface, region, lowest)) return false;
     if (const auto* sphere = dynamic_cast<const SpherePrimitive*>(&surface)) return IsBall(*sphere, region);
     if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface)) {
+        // A short piece of the rings that scanners draw on a ceiling fits a strip of one.
+        const bool isLarge = propagation.region().size() > enough;
         // Noise alone, about a flat surface, looks like a thin one.
-        return cylinder->shape.radius >= ReachOfNoise(data) && IsPipe(*cylinder, region) &&
-               !IsHeadOfTank(*cylinder, region, pick) &&
+        return cylinder->shape.radius >= ReachOfNoise(data) &&
+               (isLarge || LiesAround(*cylinder, region.points, leastTurnOfCylinder)) &&
+               IsPipe(*cylinder, region) && !IsRoundHead(*cylinder, region, pick) &&
                !IsEdge(data, *cylinder, region, propagation.start());
     }
     if (const auto* cone = dynamic_cast<const ConePrimitive*>(&surface))

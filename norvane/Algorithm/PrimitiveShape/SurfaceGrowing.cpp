@@ -15,6 +15,7 @@
 #include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/RadiusStep.h"
 #include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
+#include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/fitting/Scatter.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/neighbours/ScanLines.h"
@@ -53,14 +54,13 @@ RyGePoint3d MiddleOf(const SurfaceRegion& region)
     return region.points[0] + (1.0 / static_cast<double>(region.size())) * sum;
 }
 
-/// Whether the region is a line of points that bends within a plane, as scanners draw them on a ceiling right
-/// above. Such points may have their normals along the plane, and fit a thin slice of any round surface. The
-/// best plane through a short line may stand upright: that in which it bends shows in its normals. The rim of
-/// a flange and a low tank are as thin, but of their `count` points many stand above each other.
-bool IsBentLine(const SurfaceRegion& region, std::size_t count)
+/// Whether the region is a thin slice, which fits any round surface, unless it is at least `lowest` high. It
+/// may be a line of points that bends within a plane, as scanners draw them on a ceiling right above: such
+/// points may have their normals along the plane. The best plane through a short line may stand upright; that
+/// in which it bends shows in its normals.
+bool IsThinSlice(const SurfaceRegion& region, double lowest)
 {
-    constexpr double thinnestSlice = 0.15;  // as a share of its width
-    constexpr double mostPoints = 30.0;     // on a piece of the line as long as it is thick
+    constexpr double thinnest = 0.15;  // as a share of its width
     Scatter normals;
     for (const RyGeVector3d& n : region.normals)
         normals.add(n);
@@ -73,15 +73,16 @@ bool IsBentLine(const SurfaceRegion& region, std::size_t count)
         thickness += std::abs((p - middle).dotProduct(across));
         width += p.distanceTo(middle);
     }
-    return thickness < thinnestSlice * width && thickness * static_cast<double>(count) < mostPoints * width;
+    // Points of an even band lie a quarter of its height from its middle.
+    const double height = 4.0 * thickness / static_cast<double>(region.size());
+    return thickness < thinnest * width && height < lowest;
 }
 
 /// Behind a reducer a cylinder grows on along the next pipe, whose radius may differ by less than the
 /// tolerance. Leaves it the pipe of its seed, which comes first in the region.
 void KeepOneSize(FreePoints& points, CylinderPrimitive& cylinder, GrowingRegion& region)
 {
-    constexpr double leastTurn = std::numbers::pi / 6.0;
-    while (LiesAround(cylinder, region.points, leastTurn)) {
+    while (LiesAround(cylinder, region.points, leastTurnOfCylinder)) {
         const PrimitiveShapesNS::Cylinder whole = cylinder.shape;
         const std::optional<RadiusStep> step = FindRadiusStep(whole, region.points);
         if (!step) return;
@@ -342,12 +343,18 @@ double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& 
     });
 }
 
-bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region)
+double LowestCylinder(PCDataBase& data)
+{
+    constexpr double spacings = 3.0;
+    return spacings * std::max(MeanSpacing(data, SpacingBy::six), ReachOfNoise(data));
+}
+
+bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region, double lowest)
 {
     const SurfaceRegion excerpt = ExcerptOf(region);
     PlanePrimitive plane;
     return !FitRegion(plane, excerpt) ||
-           (IsClearlyNearer(surface, plane, excerpt) && !IsBentLine(excerpt, region.size()));
+           (IsClearlyNearer(surface, plane, excerpt) && !IsThinSlice(excerpt, lowest));
 }
 
 bool IsEdge(const Primitive& surface, const RyGePoint3d& onAxis, const RyGeVector3d& axis,
@@ -401,11 +408,11 @@ bool LiesAround(const TorusPrimitive& torus, const std::vector<RyGePoint3d>& poi
     return sum.length() < MeanOfArc(angle) * static_cast<double>(points.size());
 }
 
-bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region, bool isNoisy)
+bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region, bool isNoisy, double lowest)
 {
-    constexpr double leastTurn = std::numbers::pi / 6.0;
     const SurfaceRegion excerpt = ExcerptOf(region);
-    if (!LiesAround(cylinder, excerpt.points, leastTurn) || !IsClearlyCurved(cylinder, region) ||
+    if (!LiesAround(cylinder, excerpt.points, leastTurnOfCylinder) ||
+        !IsClearlyCurved(cylinder, excerpt, lowest) ||
         IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, excerpt,
                isNoisy ? 1.0 : clearlyBetter) ||
         IsSquare(cylinder, excerpt))

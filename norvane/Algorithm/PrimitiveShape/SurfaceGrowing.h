@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstddef>
+#include <limits>
 #include <memory>
+#include <numbers>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -172,8 +174,12 @@ bool GrowSurface(FreePoints& points, std::size_t seed, Primitive& surface, const
 double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& points);
 
 /// Whether the region lies clearly nearer to `surface` than to any plane, and isn't just a line of points on
-/// one. Parts of walls often fit a curved surface, too.
-bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region);
+/// one. Parts of walls often fit a curved surface, too. A slice of a round surface that is thin for its width
+/// counts from the height `lowest` on.
+bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region,
+                     double lowest = std::numeric_limits<double>::infinity());
+/// From this height on a tank that is wider than high tells itself from lines of points on a ceiling.
+double LowestCylinder(PCDataBase& data);
 
 /// So many times the distances from one surface make another the clearly better one.
 constexpr double clearlyBetter = 1.2;
@@ -187,15 +193,20 @@ bool IsEdge(const Primitive& surface, const RyGePoint3d& onAxis, const RyGeVecto
 bool FitsBetter(Primitive& other, const Primitive& surface, const SurfaceRegion& region,
                 double times = clearlyBetter);
 
+/// A cylinder of which less shows may be anything.
+constexpr double leastTurnOfCylinder = std::numbers::pi / 6.0;
+
 /// Whether the points lie around more than `angle` radians of the cylinder or of the tube. Flat things, such
 /// as walls, fit huge ones.
 bool LiesAround(const CylinderPrimitive& cylinder, const std::vector<RyGePoint3d>& points, double angle);
 bool LiesAround(const TorusPrimitive& torus, const std::vector<RyGePoint3d>& points, double angle);
 
 /// Whether a region to which the cylinder was fitted is one: it lies around more than 30 degrees, no plane
-/// fits about as well, and it is neither an edge nor a band of a tank's end, a reducer or an elbow. Where
-/// noise reaches the point spacing, it hides how much better an edge fits.
-bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region, bool isNoisy = false);
+/// fits about as well, and it is neither an edge nor a band of a tank's end, a reducer or an elbow.
+/// Noise hides by how much edges fit better. No pipe is lower than 0.6 radii, but tanks may be, from `lowest`
+/// on.
+bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region, bool isNoisy = false,
+                double lowest = std::numeric_limits<double>::infinity());
 
 /// Takes one element, each with equal probability, out of a list whose order doesn't matter.
 std::size_t DrawFrom(std::vector<std::size_t>& list);

@@ -146,7 +146,8 @@ ErrorCode BuildPointClusters(const std::vector<RyGePoint3d>& points, double spac
                              std::vector<PointCluster>& clusters, Progress& progress)
 {
     if (points.size() < 2) return ErrorCode::Failed;
-    const MergedCrowds scan(points, spacing);
+    // Small beside the radius within which points count.
+    const MergedCrowds scan(points, 3.0 * spacing);
     const std::vector<std::optional<RyGePoint3d>> modes = FindModes(scan, spacing, progress);
     if (modes.empty()) return ErrorCode::Cancelled;
 

@@ -175,26 +175,36 @@ private:
         pieces_[piece] = {};
     }
 
+    std::vector<int> pointsOfBoth(int piece, int other) const
+    {
+        std::vector<int> both = pieces_[piece].points;
+        both.insert(both.end(), pieces_[other].points.begin(), pieces_[other].points.end());
+        return both;
+    }
     /// Takes a neighbour with which it forms one line or arc. False when there is none.
     bool unite(int piece)
     {
         for (const int other : neighboursOf(piece)) {
-            std::vector<int> both = pieces_[piece].points;
-            both.insert(both.end(), pieces_[other].points.begin(), pieces_[other].points.end());
-            if (uniteOn(curveThrough(both), piece, other)) return true;
+            std::unique_ptr<PrimitiveCurve> whole = curveThrough(pointsOfBoth(piece, other));
+            if (!isFollowedByBoth(*whole, piece, other)) continue;
+            take(other, piece, std::move(whole));
+            return true;
         }
         return false;
     }
-    bool uniteOn(std::unique_ptr<PrimitiveCurve> curve, int piece, int other)
+    bool isFollowedByBoth(const PrimitiveCurve& curve, int piece, int other) const
+    {
+        return isFollowed(curve, pieces_[piece].points) && isFollowed(curve, pieces_[other].points);
+    }
+    /// Makes `other` a part of `piece`, which becomes the `whole`.
+    void take(int other, int piece, std::unique_ptr<PrimitiveCurve> whole)
     {
         std::vector<int>&points = pieces_[piece].points, &more = pieces_[other].points;
-        if (!isFollowed(*curve, points) || !isFollowed(*curve, more)) return false;
         for (const int i : more)
             pieceOfPoint_[i] = piece;
         points.insert(points.end(), more.begin(), more.end());
-        pieces_[piece].curve = std::move(curve);
+        pieces_[piece].curve = std::move(whole);
         pieces_[other] = {};
-        return true;
     }
 
     const LinePrimitive* lineOf(int piece) const
@@ -223,7 +233,7 @@ private:
         return count == fewest;
     }
 
-    /// Whether an end of one piece lies near an end of the other. It tells quickly, as most don't.
+    /// Whether an end of one piece lies near an end of the other. Most don't, which this tells soonest.
     bool areEndsNear(int piece, int other, double distance) const
     {
         const PrimitiveCurve *a = pieces_[piece].curve.get(), *b = pieces_[other].curve.get();
@@ -239,21 +249,22 @@ private:
     bool uniteAcrossGap(int piece, double widest)
     {
         for (int other = 0; other < static_cast<int>(pieces_.size()); ++other) {
-            if (!areEndsNear(piece, other, 2.0 * widest)) continue;
+            // Noise may set the ends aside, too.
+            if (other == piece || !areEndsNear(piece, other, 2.0 * widest)) continue;
             const LinePrimitive *line = lineOf(piece), *next = lineOf(other);
-            if (line == nullptr || next == nullptr || other == piece) continue;
+            if (line == nullptr || next == nullptr) continue;
             const auto [start, end] =
                 std::minmax({line->ParameterOf(line->StartPoint()), line->ParameterOf(line->EndPoint())});
             const auto [low, high] =
                 std::minmax({line->ParameterOf(next->StartPoint()), line->ParameterOf(next->EndPoint())});
             const Gap gap = low > end ? Gap{end, low} : Gap{high, start};
             if (gap.width() < 0.0 || gap.width() > widest) continue;
-            std::vector<int> both = pieces_[piece].points;
-            both.insert(both.end(), pieces_[other].points.begin(), pieces_[other].points.end());
-            std::unique_ptr<LinePrimitive> whole = LinePrimitive::LSFit(placesOf(both));
-            // To look at all points for those in the gap takes far longer.
-            if (!isFollowed(*whole, pieces_[other].points) || isFilledByOthers(gap, piece)) continue;
-            if (uniteOn(std::move(whole), piece, other)) return true;
+            std::unique_ptr<PrimitiveCurve> whole =
+                LinePrimitive::LSFit(placesOf(pointsOfBoth(piece, other)));
+            // What fills the gap may be any of the points, and takes longest to find.
+            if (!isFollowedByBoth(*whole, piece, other) || isFilledByOthers(gap, piece)) continue;
+            take(other, piece, std::move(whole));
+            return true;
         }
         return false;
     }

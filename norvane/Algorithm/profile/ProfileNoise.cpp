@@ -39,21 +39,20 @@ struct LocalLine {
     bool isLine = true;
 };
 
-/// Whether most points lie far nearer to the line between those before and behind them than `deviation`: so
-/// it is on the steps of a staircase, but not where noise moves each point by itself. `points` come by their
-/// place along a line and their distance from it.
-bool FollowSteps(std::vector<RyGePoint2d> points, double deviation)
+/// Whether points beside each other lie on the same side of their line, as on the steps of a staircase. Noise
+/// moves each point by itself. `points` come by their place along the line and their distance from it.
+bool FollowSteps(std::vector<RyGePoint2d> points)
 {
-    constexpr double most = 0.8, farNearer = 1.0 / 3.0;
+    constexpr std::size_t fewest = 20;  // fewer do so by chance
+    constexpr double most = 0.25;       // of noise, about 0
+    if (points.size() < fewest) return false;
     std::ranges::sort(points, {}, &RyGePoint2d::x);
-    std::vector<double> distances;
-    for (std::size_t i = 1; i + 1 < points.size(); ++i) {
-        const RyGePoint2d &before = points[i - 1], &behind = points[i + 1];
-        const double length = behind.x - before.x;
-        const double place = length > 0.0 ? (points[i].x - before.x) / length : 0.5;
-        distances.push_back(std::abs(points[i].y - before.y - place * (behind.y - before.y)));
+    double products = 0.0, squares = points[0].y * points[0].y;
+    for (std::size_t i = 1; i < points.size(); ++i) {
+        products += points[i - 1].y * points[i].y;
+        squares += points[i].y * points[i].y;
     }
-    return QuantileOf(std::move(distances), most) < farNearer * deviation;
+    return products > most * squares;
 }
 
 LocalLine LineThrough(std::span<const RyGePoint2d> nearest)
@@ -72,7 +71,7 @@ LocalLine LineThrough(std::span<const RyGePoint2d> nearest)
     }
     line.deviation = std::sqrt(squares / static_cast<double>(nearest.size() - 2));
     line.isLine = line.deviation <= thin * nearest.front().distanceTo(nearest.back()) &&
-                  !FollowSteps(std::move(places), line.deviation);
+                  !FollowSteps(std::move(places));
     return line;
 }
 
@@ -104,8 +103,8 @@ ProfileNoise::ProfileNoise(const std::vector<RyGePoint2d>& points) : places_(Som
 {
     constexpr std::size_t around = 15;
     // No noise grows so far within one scan. Corners look like it, and in sparse sections hardly a point is
-    // far from one: the quieter two fifths tell what is noise.
-    constexpr double quietest = 0.4, most = 6.0;
+    // far from one: the quietest third tells what is noise.
+    constexpr double quietest = 0.3, most = 6.0;
     const KNNProducer index(&points);
     std::vector<double> found;
     for (const RyGePoint2d& p : places_)

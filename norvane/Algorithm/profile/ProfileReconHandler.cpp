@@ -197,10 +197,10 @@ bool ProfileReconHandler::ThinOnGrid(std::vector<RyGePoint2d>& points, double sp
         columnsOf.leaveOutGaps(x, cellSize);
         rowsOf.leaveOutGaps(y, cellSize);
     }
-    // Cells wider than three spacings would wipe out the steps of a wide section. Only where points were
-    // taken many times, each a hair beside the last, do these lie farther apart.
+    // Cells wider than the spacing would wipe out the steps of a wide section. Only where points were taken
+    // many times, each a hair beside the last, do these lie farther apart.
     constexpr double mostCells = 1e9;
-    const double widest = 15.0 * cellSize;
+    const double widest = 5.0 * cellSize;
     while (mayCoarsen && cellCount() >= (cellSize < widest ? maxCells : mostCells))
         cellSize *= 1.5;
 

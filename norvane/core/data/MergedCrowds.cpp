@@ -12,20 +12,19 @@ namespace Norvane::Ko::detail {
 namespace {
 
 /// For each point the first of those with which it is merged, mostly itself.
-std::vector<std::uint32_t> MergeCrowds(const std::vector<RyGePoint3d>& points, double spacing)
+std::vector<std::uint32_t> MergeCrowds(const std::vector<RyGePoint3d>& points, double cubeSide)
 {
-    // An even surface hardly ever has more points in a cube with sides of one spacing.
     constexpr std::size_t most = 3;
     std::vector<std::uint32_t> firsts(points.size());
     std::iota(firsts.begin(), firsts.end(), 0U);
-    if (!(spacing > 0.0)) return firsts;
+    if (!(cubeSide > 0.0)) return firsts;
     using Cube = std::tuple<double, double, double>;  // whole numbers of any size
     std::vector<std::pair<Cube, std::uint32_t>> cubes;
     cubes.reserve(points.size());
     for (const std::uint32_t i : firsts) {
         const RyGeVector3d d = points[i] - points.front();
         cubes.push_back(
-            {{std::floor(d.x / spacing), std::floor(d.y / spacing), std::floor(d.z / spacing)}, i});
+            {{std::floor(d.x / cubeSide), std::floor(d.y / cubeSide), std::floor(d.z / cubeSide)}, i});
     }
     std::ranges::sort(cubes);
     for (std::size_t begin = 0, end = 0; begin < cubes.size(); begin = end) {
@@ -40,8 +39,8 @@ std::vector<std::uint32_t> MergeCrowds(const std::vector<RyGePoint3d>& points, d
 
 }  // namespace
 
-MergedCrowds::MergedCrowds(const std::vector<RyGePoint3d>& points, double spacing)
-    : placeOfPoint(MergeCrowds(points, spacing))
+MergedCrowds::MergedCrowds(const std::vector<RyGePoint3d>& points, double cubeSide)
+    : placeOfPoint(MergeCrowds(points, cubeSide))
 {
     for (std::size_t i = 0; i < points.size(); ++i) {
         std::uint32_t& place = placeOfPoint[i];

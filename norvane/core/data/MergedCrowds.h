@@ -7,12 +7,13 @@
 
 namespace Norvane::Ko::detail {
 
-/// The places of a scan's points. Most are its points; where more than a few lie within a spacing, they are
-/// merged into one. Near a scanner, where thousands crowd together, looking at all places around one then
-/// takes hardly longer than elsewhere.
+/// The places of a scan's points: where more than a few lie in a small cube, they are merged into one. Near a
+/// scanner, where thousands crowd together, looking at all places around one then takes hardly longer than
+/// elsewhere.
 struct MergedCrowds {
-    /// `spacing` is the mean one. All points are places where it is 0.
-    MergedCrowds(const std::vector<RyGePoint3d>& points, double spacing);
+    /// An even surface hardly ever has as many points in a cube as wide as their spacing. All points are
+    /// places where `cubeSide` is 0.
+    MergedCrowds(const std::vector<RyGePoint3d>& points, double cubeSide);
 
     std::vector<RyGePoint3d> places;
     /// How many points each place stands for.

@@ -21,11 +21,12 @@ bool IsComplete(const std::vector<T>* channel, std::size_t pointCount)
 template <class... Input>
 ErrorCode CreateInMemory(PCDataBase*& imp, bool prepare, IProgressCallback* callback, const Input&... input)
 {
-    RequestFrame frame(callback);
     imp = nullptr;
-    auto data = std::make_unique<PCDataDefault>(input...);
-    if (prepare) {
-        const ErrorCode result = data->prepare(frame.progress(), false);
+    std::unique_ptr<PCDataDefault> data;
+    {
+        RequestFrame frame(callback);
+        data = std::make_unique<PCDataDefault>(input...);
+        const ErrorCode result = prepare ? data->prepare(frame.progress(), false) : ErrorCode::Success;
         if (result != ErrorCode::Success) return result;
     }
     imp = data.release();

@@ -38,12 +38,15 @@ ErrorCode PCDataFactory::initializePCData(PCDataHandle& handle, PCDataPointReade
                                           bool, IProgressCallback* callback)
 {
     if (!IsFileName(name)) return ErrorCode::InvalidInput;
-    RequestFrame frame(callback, "Preprocess");
     handle.imp_ = nullptr;
     auto data = std::make_unique<PCDataStream>();
-    const ErrorCode result = data->build(*reader.points_, name, frame.progress());
-    if (result == ErrorCode::Success) handle.imp_ = data.release();
-    return result;
+    {
+        RequestFrame frame(callback, "Preprocess");
+        const ErrorCode result = data->build(*reader.points_, name, frame.progress());
+        if (result != ErrorCode::Success) return result;
+    }
+    handle.imp_ = data.release();
+    return ErrorCode::Success;
 }
 
 }  // namespace Norvane::Ko

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <exception>
+
 #include "norvane/core/operations/DataAccess.h"
 #include "norvane/core/progress/Progress.h"
 #include "norvane/platform/RuntimeRandom.h"
@@ -11,12 +13,23 @@ namespace Norvane::Ko::detail {
 /// that the same data gives the same answer.
 class RequestFrame {
 public:
-    explicit RequestFrame(IProgressCallback* callback, const char* stage = nullptr) : ticker_(progress_, 1)
+    explicit RequestFrame(IProgressCallback* callback, const char* stage = nullptr)
     {
         SeedRuntimeRandom(1);
         progress_.setCallback(callback);
         if (stage != nullptr) progress_.setMessage(stage);
     }
+    /// Throws what the callback throws, unless another exception is on its way.
+    ~RequestFrame() noexcept(false)
+    {
+        try {
+            progress_.setProgress(1.0);
+        } catch (...) {
+            if (std::uncaught_exceptions() == exceptionsBefore_) throw;
+        }
+    }
+    RequestFrame(const RequestFrame&) = delete;
+    RequestFrame& operator=(const RequestFrame&) = delete;
 
     Progress& progress() { return progress_; }
     bool isCancelled() const { return progress_.isCancelled(); }
@@ -33,7 +46,7 @@ public:
 
 private:
     Progress progress_;
-    ProgressTicker ticker_;
+    int exceptionsBefore_ = std::uncaught_exceptions();
 };
 
 }  // namespace Norvane::Ko::detail

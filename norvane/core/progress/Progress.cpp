@@ -14,7 +14,7 @@ Progress::~Progress()
     try {
         node_->finish();
     } catch (...) {
-        // A destructor must not throw; the operation itself ends either way.
+        node_->root().throwLater(std::current_exception());
     }
 }
 
@@ -52,6 +52,13 @@ void RootProgress::setProgress(double value)
     if (isCancelled() || finished_ || callback_ == nullptr) return;
     callback_->setProgress(position_);
     callback_->setRemainingTime(estimateRemaining());
+}
+
+bool RootProgress::isCancelled()
+{
+    if (thrown_) std::rethrow_exception(std::exchange(thrown_, nullptr));
+    isCancelled_ = isCancelled_ || (callback_ != nullptr && callback_->isCancelled());
+    return isCancelled_;
 }
 
 void RootProgress::notify()
@@ -128,7 +135,7 @@ ProgressTicker::~ProgressTicker()
     try {
         progress_->setProgress(1.0);
     } catch (...) {
-        // A destructor must not throw; the operation itself ends either way.
+        progress_->node().root().throwLater(std::current_exception());
     }
 }
 

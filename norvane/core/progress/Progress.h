@@ -1,8 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <exception>
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "norvane/Export.h"
 #include "norvane/api/Progress.h"
@@ -19,7 +21,7 @@ public:
     Progress();
     /// The next part of `whole`, as `createSubProgress` makes it.
     Progress(Progress& whole, double weight) : Progress() { whole.createSubProgress(weight, *this); }
-    /// Finishes the range. An exception of the callback ends here.
+    /// Finishes the range. What the callback throws here comes from the next question or report.
     virtual ~Progress();
     Progress(const Progress&) = delete;
     Progress& operator=(const Progress&) = delete;
@@ -73,11 +75,9 @@ public:
 
     double getProgress() const { return position_; }
     /// Remembers the answer: a host may say it only once, and each loop that runs asks again.
-    bool isCancelled()
-    {
-        isCancelled_ = isCancelled_ || (callback_ != nullptr && callback_->isCancelled());
-        return isCancelled_;
-    }
+    bool isCancelled();
+    /// For destructors, which can't pass on what the callback throws: the next question does.
+    void throwLater(std::exception_ptr thrown) { thrown_ = std::move(thrown); }
     void notify();
 
     void setMessage(const std::string& text);
@@ -99,6 +99,7 @@ private:
     double startMilliseconds_;
     IProgressCallback* callback_ = nullptr;
     bool isCancelled_ = false;
+    std::exception_ptr thrown_;
 };
 
 class SubProgress final : public Progress::Impl {
@@ -128,7 +129,7 @@ public:
 class NORVANE_API ProgressTicker {
 public:
     ProgressTicker(Progress& progress, std::uint64_t total);
-    /// An exception of the callback ends here.
+    /// What the callback throws here comes from the next question or report.
     ~ProgressTicker();
     ProgressTicker(const ProgressTicker&) = delete;
     ProgressTicker& operator=(const ProgressTicker&) = delete;

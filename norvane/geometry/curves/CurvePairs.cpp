@@ -1,5 +1,6 @@
 #include "norvane/geometry/curves/CurvePairs.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "norvane/geometry/kernel/BBox.h"
@@ -33,7 +34,9 @@ bool CommonPlaneOfLines(const RyGeImpLinearEnt3d& a, const RyGeImpLinearEnt3d& b
 void AppendPlacesOf(const RyGeImpCurve3d& curve, RyArray<RyGePoint3d>& points)
 {
     constexpr int steps = 4;
-    const std::vector<double> ends = curve.getStretches();
+    // Only lines are unbounded.
+    const std::vector<double> ends =
+        curve.getInterval().isBounded() ? curve.getStretches() : std::vector{0.0, 1.0};
     points.append(curve.evalPoint(ends.front()));
     for (std::size_t i = 1; i < ends.size(); ++i) {
         for (int k = 1; k <= steps; ++k)
@@ -50,6 +53,18 @@ bool HaveRoundedPlane(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, RyGeImpP
     AppendPlacesOf(b, points);
     const BBox box = BoxOfPoints(points, points.logicalLength());
     return IsPointSetPlanar(points, plane, TolNear(box.minimum, box.maximum, {.pointTol = 0.0}).pointTol);
+}
+
+bool HavePlaneWithNormal(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, const RyGeVector3d& normal,
+                         RyGeImpPlanarEnt& plane, const RyGeTol& tol)
+{
+    if (normal.isEqualTo(RyGeZeroVector3d)) return false;
+    RyArray<RyGePoint3d> points;
+    AppendPlacesOf(a, points);
+    AppendPlacesOf(b, points);
+    SetPlaneOriginNormal(plane, points[0], normal);
+    return std::all_of(points.begin(), points.end(),
+                       [&](const RyGePoint3d& p) { return IsInPlane(plane, p, tol); });
 }
 
 bool CommonPlaneOfCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, RyGeImpPlanarEnt& plane,

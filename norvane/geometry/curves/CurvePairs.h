@@ -36,6 +36,11 @@ bool CommonPlaneOfCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, RyGeI
 /// origin it tilts the plane of each curve, the more, the smaller the curve is.
 bool HaveRoundedPlane(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, RyGeImpPlanarEnt& plane);
 
+/// Whether a plane with this normal holds both curves. They may not tell it by themselves: the smaller and
+/// the straighter a curve is, the more rounding tilts its own plane.
+bool HavePlaneWithNormal(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, const RyGeVector3d& normal,
+                         RyGeImpPlanarEnt& plane, const RyGeTol& tol = RyGeDefaultTol);
+
 /// Removes the pairs of which a point lies beyond the bounds of its curve, `a` or `b`.
 void KeepPointsOnBothCurves(const RyGeImpCurve3d& a, const RyGeImpCurve3d& b, std::vector<PointPair>& pairs,
                             const RyGeTol& tol = RyGeDefaultTol);

@@ -61,26 +61,22 @@ private:
     SampledCurve sampled_;
 };
 
-/// How a curve bends, towards the centre of its curvature.
-RyGeVector3d CurvatureAt(const RyGeCurveEvalRecord& at)
+/// Whether the list has the meeting of `record` already. Where curves stay together within the tolerance, as
+/// around a contact, the search can end at any place.
+bool HasMeeting(const IntersectionRecordList& list, const IntersectionRecord& record, const CurveAt& a,
+                const CurveAt& b, double tol)
 {
-    const auto& [velocity, acceleration, third] = at.derivatives;
-    const double speedSquared = velocity.lengthSquared();
-    return 1.0 / speedSquared * (acceleration - acceleration.dotProduct(velocity) / speedSquared * velocity);
-}
-
-/// Whether the list has the contact of `record` already. Around the place where they touch, curves stay so
-/// close that the search can end at any place within the tolerance; `bend` is the difference of their
-/// curvatures.
-bool HasContact(const IntersectionRecordList& list, const IntersectionRecord& record, double bend, double tol)
-{
-    if (record.codeThis != IntersectionCode::contactOnLeft &&
-        record.codeThis != IntersectionCode::contactOnRight)
-        return false;
+    const double sine =
+        a.record.derivatives[0].normalized().crossProduct(b.record.derivatives[0].normalized()).length();
+    const double together = 3.0 * tol;  // what the search takes for a contact
+    constexpr double anywhere = 0.738;  // between the two places
     for (int i = 0; i < list.recordCount(); ++i) {
         const IntersectionRecord other = list.getRecord(i);
-        const double apart = other.point.distanceTo(record.point);
-        if (other.codeThis == record.codeThis && bend * apart * apart / 8.0 <= tol) return true;
+        const RyGeVector3d way = other.point - record.point;
+        if (sine * way.length() > 4.0 * together) continue;
+        const RyGeVector3d gap = a.curve.evalPoint(std::lerp(record.paramThis, other.paramThis, anywhere)) -
+                                 b.curve.evalPoint(std::lerp(record.paramOther, other.paramOther, anywhere));
+        if (gap.crossProduct(way.normalized()).length() <= together) return true;
     }
     return false;
 }
@@ -102,8 +98,7 @@ void AppendRecords(const ParamPairs& found, SampledCurve& a, SampledCurve& b, co
             }
             record.codeThis = CompareTangentsAtPoints(b.at.record, a.at.record, frame.normal, tol);
             record.codeOther = CompareTangentsAtPoints(a.at.record, b.at.record, frame.normal, tol);
-            const double bend = (CurvatureAt(a.at.record) - CurvatureAt(b.at.record)).length();
-            if (HasContact(list, record, bend, tol.pointTol)) continue;
+            if (HasMeeting(list, record, a.at, b.at, tol.pointTol)) continue;
         }
         list.append(record);
     }
@@ -164,7 +159,8 @@ bool IntersectCurvesGeneric(const RyGeImpCurve3d& a, const RyGeInterval& onA, co
     const RyGeTol near = TolNearCurve(b, onB, TolNearCurve(a, onA, tol));
     RyGeImpPlanarEnt plane;
     SearchFrame frame;
-    if (CommonPlaneOfCurves(a, b, plane, near)) frame = FrameOfPlane(plane, normal);
+    if (CommonPlaneOfCurves(a, b, plane, near) || HavePlaneWithNormal(a, b, normal, plane, near))
+        frame = FrameOfPlane(plane, normal);
     Samples samplesA(a, onA, frame.samples), samplesB(b, onB, frame.samples);
     ParamPairs found = DescendCurvePair(*samplesA, *samplesB, near.pointTol);
     RemoveRepeatedSeams(found, {a, onA, near}, {b, onB, near});
@@ -179,7 +175,8 @@ bool FindOffsetSelfIntersections(const RyGeImpCurve3d& curve, const RyGeInterval
     const RyGeTol near = TolNearCurve(curve, interval, tol);
     RyGeImpPlanarEnt plane;
     SearchFrame frame;
-    if (curve.isPlanar(plane, near)) frame = FrameOfPlane(plane, normal);
+    if (curve.isPlanar(plane, near) || HavePlaneWithNormal(curve, curve, normal, plane, near))
+        frame = FrameOfPlane(plane, normal);
     Samples samples(curve, interval, frame.samples);
 
     double fastest = 0.0;

@@ -74,9 +74,20 @@ double OpeningAngle(const CurveSearchNode& node)
     return node.cone.halfWidth.isEmpty() ? 0.0 : node.cone.openingAngle();
 }
 
+/// That of the longest side of the box around a piece.
+double LengthOf(const CurveSearchNode& node)
+{
+    return std::sqrt(node.bound.extentMeasure());
+}
+
+double MiddleOf(const CurveSearchNode& node)
+{
+    return 0.5 * (node.range.lower + node.range.upper);
+}
+
 bool CanBeHalved(const CurveSearchNode& node)
 {
-    const double middle = (node.range.lower + node.range.upper) * 0.5;
+    const double middle = MiddleOf(node);
     return node.isRow || (middle > node.range.lower && middle < node.range.upper);
 }
 
@@ -119,45 +130,29 @@ protected:
     /// or curves that are hardly more than a point somewhere, could be halved for years.
     bool mayGoOn(int depth) { return depth <= deepest && stepsLeft_-- > 0 && found_.size() <= mostPlaces_; }
 
-    /// Looks for the place at which two pieces meet when they are simple enough. True when that settles them.
+    /// Looks for the places at which two pieces meet when they are simple enough. True when that settles
+    /// them.
     bool settle(const CurveSearchNode& a, const CurveSearchNode& b)
     {
         const double angleA = OpeningAngle(a), angleB = OpeningAngle(b);
-        const auto areBelow = [&](double angle) { return angleA < angle && angleB < angle; };
-        const double middleA = (a.range.lower + a.range.upper) * 0.5;
-        const double middleB = (b.range.lower + b.range.upper) * 0.5;
-        if (a.monotone && b.monotone) {
-            if (areApart(a, b)) {
-                // A solution that runs into a corner says little, but for pieces as good as straight.
-                constexpr double straight = 0.001;
-                return solve(a, b, middleA, middleB, false) || areBelow(straight);
-            }
-            // Two flat crossings fit into anything that bends more.
-            constexpr double hardlyBent = 1e-4;
-            if (!areBelow(hardlyBent)) return false;
-            // From the middle the solution can run off to where the curves would cross beyond their ends.
-            if (solve(a, b, middleA, middleB, true)) return true;
-            for (const double startA : {a.range.lower, a.range.upper}) {
-                for (const double startB : {b.range.lower, b.range.upper}) {
-                    if (solve(a, b, startA, startB, true)) return true;
-                }
-            }
-            return true;
-        }
-        // A curve may stand still in such a piece. Its ends are better places to start from.
-        constexpr double nearlyStraight = 0.1;
-        if (!areBelow(nearlyStraight)) return false;
         const bool mayTouch = !areApart(a, b);
-        bool isFound = false;
-        for (const double startA : {a.range.lower, a.range.upper}) {
-            for (const double startB : {b.range.lower, b.range.upper}) {
-                if ((a.monotone && startA != a.range.lower) || (b.monotone && startB != b.range.lower))
-                    continue;
-                isFound |=
-                    solve(a, b, a.monotone ? middleA : startA, b.monotone ? middleB : startB, mayTouch);
-            }
+        if (!a.monotone || !b.monotone) {
+            // A curve may stand still in such a piece. Its ends are better places to start from.
+            constexpr double nearlyStraight = 0.1;
+            return angleA < nearlyStraight && angleB < nearlyStraight && solveFromEnds(a, b, mayTouch);
         }
-        return isFound;
+        if (mayTouch) {
+            // They can cross twice, until both are as good as straight.
+            constexpr double mostRise = 1e3;  // tolerances
+            if (angleA * LengthOf(a) + angleB * LengthOf(b) > mostRise * tol_) return false;
+        } else {
+            // From the middle the solution can run off to where they would cross beyond their ends.
+            constexpr double nearlyStraight = 0.001;
+            if (solve(a, b, MiddleOf(a), MiddleOf(b), false)) return true;
+            if (angleA >= nearlyStraight || angleB >= nearlyStraight) return false;
+        }
+        solveFromEnds(a, b, mayTouch);
+        return true;
     }
 
     bool areDisjoint(const CurveSearchNode& a, const CurveSearchNode& b) const
@@ -172,6 +167,16 @@ private:
     ParamPairs found_;
     long stepsLeft_;  // how many pairs of pieces may still be looked at
     std::size_t mostPlaces_;
+
+    bool solveFromEnds(const CurveSearchNode& a, const CurveSearchNode& b, bool mayTouch)
+    {
+        bool isFound = false;
+        for (const double s : {a.range.lower, a.range.upper}) {
+            for (const double t : {b.range.lower, b.range.upper})
+                isFound |= solve(a, b, s, t, mayTouch);
+        }
+        return isFound;
+    }
 
     bool isSameCurve() const { return &a_.data == &b_.data; }
     /// Whether the curve is only found where it goes on from one piece to the next, or on both sides of a

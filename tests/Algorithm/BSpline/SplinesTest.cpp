@@ -256,6 +256,25 @@ TEST(ExtractSpline, CurvesThatCrossThemselves)
     }
 }
 
+TEST(ExtractSpline, EndsMayStopShortOfACrossing)
+{
+    // A figure of eight, open in its middle.
+    for (int turn = 0; turn < 8; ++turn) {
+        const double c = std::cos(0.5 * turn), s = std::sin(0.5 * turn);
+        const auto at = [&](double t) {
+            const double place = 2 * pi * std::lerp(0.014, 0.986, t);
+            const double x = 4 * std::sin(place), y = 6 * std::sin(2 * place);
+            return Point2d{c * x - s * y, s * x + c * y};
+        };
+        BSpline curve;
+        ASSERT_EQ(ExtractSpline(Scatter(150, 0.14, at), defaultSplineOption(), curve, nullptr),
+                  ErrorCode::Success);
+        const std::vector<Point2d> trace = Trace(curve, 500), all = Scatter(1000, 0.0, at);
+        EXPECT_LT(LargestDistance(trace, all), 1.2) << turn;
+        EXPECT_LT(LargestDistance(all, trace), 1.2) << turn;
+    }
+}
+
 TEST(ExtractSpline, WallsReachTheirFarEnd)
 {
     // Seen in equal steps of the angle from a place 2 m in front of one end.

@@ -221,5 +221,25 @@ TEST(DetectCylinders, ExtractCylinderFromItsSection)
     EXPECT_EQ(cylinder.radius, 7.0);
 }
 
+TEST(DetectCylinders, RobustSectionAmongStrayPoints)
+{
+    // One in five; of 800 and of 8,000 points, which get their first axis in two ways.
+    constexpr double radius = 0.2, noise = 0.03 * radius;
+    for (const double spacing : {0.05, 0.016}) {
+        for (const unsigned seed : {1, 2, 3, 4, 5}) {
+            SCOPED_TRACE(seed);
+            Scene scene(spacing, noise, seed);
+            scene.addCylinder({1, 1, 0}, {0.3, 0.4, 1.5}, radius);
+            scene.addClutter(scene.size() / 4, {0.6, 0.6, 0}, {1.7, 1.8, 1.5});
+            TestData data(scene.hostPoints());
+            CylindersExtractOption option = defaultCylinderExtractOption();
+            option.circleFittingType = CircleFittingType::Robust;
+            Cylinder cylinder;
+            ASSERT_EQ(ExtractCylinder_Multiple(data.handle, option, cylinder, nullptr), ErrorCode::Success);
+            EXPECT_NEAR(cylinder.radius, radius, 0.05 * radius);
+        }
+    }
+}
+
 }  // namespace
 }  // namespace Norvane::Ko

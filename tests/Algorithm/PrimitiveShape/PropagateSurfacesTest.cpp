@@ -94,6 +94,27 @@ TEST(Propagate, HardlyAnythingOnASlopedCeilingIsAPipe)
     }
 }
 
+TEST(Propagate, DenseRingsOnACeilingAreNoPipes)
+{
+    constexpr std::size_t picks = 20;
+    for (const double noise : {0.001, 0.002}) {
+        SCOPED_TRACE(noise);
+        TripodScan scan(noise);
+        scan.addRectangle({-0.2, -0.2, 1.6}, {0.4, 0, 0}, {0, 0.4, 0});
+        scan.takeFrom({0, 0, 0}, 0.003);
+        const std::vector<Point3d> points = scan.hostPoints();
+        ASSERT_LE(points.size(), 100000u);
+        TestData data(points);
+        int wrong = 0;
+        for (std::size_t pick = 0; pick < picks; ++pick) {
+            Cylinder cylinder;
+            wrong += PropagateCylinder(data.handle, points[pick * points.size() / picks], {}, cylinder,
+                                       nullptr) == ErrorCode::Success;
+        }
+        EXPECT_LE(wrong, 3);
+    }
+}
+
 TEST(Propagate, WhereWallsMeetIsNoPipe)
 {
     TripodScan scan(0.001);
@@ -230,6 +251,24 @@ TEST(Propagate, SurfacesEndWhereTheyGoOverIntoOthers)
         EXPECT_FALSE(isPlane(p));
     });
     pickEach(straight, [&](const Point3d& p) { EXPECT_FALSE(isPlane(p)); });
+}
+
+TEST(Propagate, TheRoundHeadOfATankIsNoPipe)
+{
+    constexpr double radius = 0.8, top = 1.6;
+    TripodScan scan(0.0015);
+    scan.addCylinder({0, 0, 0}, {0, 0, top}, radius);
+    const int head = scan.addSphere({0, 0, top}, radius);
+    scan.takeFrom({2.5, 0, 1.6}, 0.008);
+    const std::vector<Point3d> points = scan.hostPoints();
+    ASSERT_LE(points.size(), 100000u);
+    TestData data(points);
+    for (std::size_t i = 0; i < points.size(); i += 500) {
+        if (scan.labels()[i] != head || points[i].z < top + 0.2 * radius) continue;
+        SCOPED_TRACE(i);
+        Cylinder cylinder;
+        EXPECT_EQ(PropagateCylinder(data.handle, points[i], {}, cylinder, nullptr), ErrorCode::Failed);
+    }
 }
 
 TEST(Propagate, ATunnelIsNoBall)

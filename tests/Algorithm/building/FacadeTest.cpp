@@ -38,16 +38,19 @@ struct Wall {
     }
     RyGeVector3d fromWorld(const RyGePoint3d& p) const { return (p - corner).rotateBy(-azimuth, {0, 0, 1}); }
 
-    std::vector<Point3d> scan(const Openings& openings) const
+    /// `dust` is the part of the points that lies on panes, too.
+    std::vector<Point3d> scan(const Openings& openings, double dust = 0.0) const
     {
         Scene scene(0.05, 0.01);
         scene.addRectangle({0, 0, 0}, {10, 0, 0}, {0, 0, 6});
+        std::mt19937 random(1);
+        std::bernoulli_distribution isDust(dust);
         std::vector<Point3d> points;
         for (const RyGePoint3d& p : scene.points()) {
             const bool isOpen = std::ranges::any_of(openings, [&](const Opening& o) {
                 return p.x > o.left && p.x < o.right && p.z > o.bottom && p.z < o.top;
             });
-            if (!isOpen) points.push_back(ToPoint3d(toWorld(p)));
+            if (!isOpen || isDust(random)) points.push_back(ToPoint3d(toWorld(p)));
         }
         return points;
     }
@@ -92,7 +95,7 @@ TEST(Facade, OpeningsAreFoundWhereverTheWallStands)
         const char* what;
         Wall wall;
         Openings openings;
-        double cellFactor = 4.0;
+        double cellFactor = 4.0, dust = 0.0;
     };
     const RyGePoint3d onMap = {500000, 5000000, 100};
     const Case cases[] = {
@@ -101,13 +104,14 @@ TEST(Facade, OpeningsAreFoundWhereverTheWallStands)
         {"windows in larger cells", {}, sixWindows, 5.0},
         {"windows in map coordinates", {onMap}, sixWindows},
         {"windows on the other side", {{3, 4, 5}, std::numbers::pi}, sixWindows},
+        {"windows with dusty panes", {}, sixWindows, 4.0, 0.04},
         {"small windows", {}, smallWindows},
         {"windows and a door", {}, windowsAndDoor},
         {"windows and a door, turned in map coordinates", {onMap, 2.5}, windowsAndDoor},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.what);
-        std::vector<Point3d> points = c.wall.scan(c.openings);
+        std::vector<Point3d> points = c.wall.scan(c.openings, c.dust);
         // An echo from behind a window.
         points.push_back(ToPoint3d(c.wall.corner + RyGeVector3d{7000, 5000, 100}));
         TestData data(points);

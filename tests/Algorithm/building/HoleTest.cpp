@@ -91,6 +91,28 @@ TEST(Hole, OfAWallScannedFromNearItsEnd)
     }
 }
 
+/// Towards the walls, points get sparser: a little under a high ceiling, or tenfold.
+TEST(Hole, OfACeilingIsItsHatch)
+{
+    struct Case {
+        double length, height, step;
+    };
+    for (const auto& [length, height, step] : {Case{5.0, 1.5, 0.013}, Case{6.0, 1.0, 0.01}}) {
+        SCOPED_TRACE(height);
+        const double width = 0.8 * length;
+        TripodScan scan(0.002);
+        const int ceiling = scan.addRectangle({0, 0, height}, {length, 0, 0}, {0, width, 0});
+        scan.cutOpening(ceiling, {0.3, 0.3}, {0.3 + 0.9 / length, 0.3 + 0.7 / width});
+        scan.takeFrom({0.55 * length, 0.42 * length, 0}, step);
+        TestData data(scan.hostPoints());
+        HoleInfoResult result;
+        ASSERT_EQ(ExtractHole(data.handle, {}, result, nullptr), ErrorCode::Success);
+        const auto [shorter, longer] = std::minmax(result.width, result.height);
+        EXPECT_NEAR(longer, 0.9, 0.08);
+        EXPECT_NEAR(shorter, 0.7, 0.08);
+    }
+}
+
 TEST(Hole, OfAPlateScannedInLines)
 {
     for (const double angle : {0.0, pi / 2}) {

@@ -43,6 +43,11 @@ TEST(MeanShiftClustering, FewPoints)
         SCOPED_TRACE(c.what);
         EXPECT_EQ(Cluster(c.points), c.clusters);
     }
+    // A crowd draws others as strongly as all of its points.
+    std::vector<RyGePoint3d> crowd(50);
+    crowd.insert(crowd.end(), {{20, 0, 0}, {21, 0, 0}, {22, 0, 0}});
+    EXPECT_EQ(Cluster(crowd).size(), 1U);
+
     std::vector<PointCluster> clusters;
     EXPECT_EQ(BuildPointClusters({{1, 2, 3}}, 1.0, clusters, DummyProgress::instance()), ErrorCode::Failed);
 }

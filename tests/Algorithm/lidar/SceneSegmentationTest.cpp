@@ -56,7 +56,7 @@ TEST(SceneSegmentation, WithoutObjects)
 TEST(SceneSegmentation, CanBeCancelled)
 {
     TestData data(ScanTreetops().points);
-    for (const double progress : {0.0, 0.1, 0.3, 0.6, 0.85, 0.95}) {
+    for (const double progress : {0.0, 0.1, 0.3, 0.6, 0.85, 0.94}) {
         ProgressRecorder cancelling(progress);
         ObjectSegmentResult result;
         EXPECT_EQ(SceneSegment(data.handle, {}, result, &cancelling), ErrorCode::Cancelled);

@@ -319,6 +319,28 @@ TEST(Profiles, SectionsOfScansStayOnTheirPoints)
     }
 }
 
+TEST(Profiles, StaircasesKeepTheirSteps)
+{
+    std::vector<RyGePoint2d> corners;
+    for (int step = 0; step < 10; ++step)
+        corners.insert(corners.end(), {{0.28 * step, 0.17 * step}, {0.28 * step, 0.17 * (step + 1)}});
+    // In a large hall, thinning needs so many cells that wider ones take their place.
+    for (const double hall : {2.0, 50.0}) {
+        SCOPED_TRACE(hall);
+        std::vector<RyGePoint2d> path = {{-hall, 0.5 * hall}, {-hall, 0}};
+        path.insert(path.end(), corners.begin(), corners.end());
+        path.push_back(corners.back() + RyGeVector2d{2, 0});
+        Outline outline(0.01, 0.003);
+        for (std::size_t i = 0; i + 1 < path.size(); ++i)
+            outline.line(path[i], path[i + 1]);
+        ProfileReconstructResult result;
+        ASSERT_EQ(ProfileReconstruct(outline.rotated(0.4), identity, {}, {}, result, nullptr),
+                  ErrorCode::Success);
+        EXPECT_EQ(result.curves.size(), path.size() - 1);
+        ExpectCorners(result.curves, corners, 0.4, 0.03);
+    }
+}
+
 TEST(Profiles, PilastersAsLowAsThePointSpacingAreDrawn)
 {
     Outline facade(0.06, 0.0015);
@@ -403,6 +425,13 @@ TEST(Profiles, TellTheFacesOfThinWallsApart)
                 EXPECT_NEAR(first, last, 0.01);
             }
             EXPECT_EQ(faces, 2);
+            // Smoothing draws hardly any point from one face towards the other.
+            const auto isBetween = [&](const Point3d& p) {
+                const double along = std::cos(angle) * p.x + std::sin(angle) * p.y;
+                const double height = std::cos(angle) * p.y - std::sin(angle) * p.x;
+                return std::abs(along - 2.0) < 1.7 && std::abs(height - 0.06) < 0.04;
+            };
+            EXPECT_LE(std::ranges::count_if(result.points, isBetween), 5);
         }
     }
 }

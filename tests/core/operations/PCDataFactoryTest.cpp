@@ -160,10 +160,13 @@ TEST(PCDataFactory, CanBeInterruptedAtAnyQuestion)
         for (const bool throws : {false, true}) {
             Interrupter host(question, throws);
             ErrorCode result = ErrorCode::Failed;
+            bool isHeard = false;
             try {
                 result = Factory().initializePCData(handle, points, true, &host);
             } catch (const std::runtime_error&) {
+                isHeard = true;
             }
+            EXPECT_EQ(isHeard, throws) << question;
             EXPECT_EQ(handle.getImp() != nullptr, result == ErrorCode::Success);
             if (!throws && question < 100) {
                 EXPECT_EQ(result, ErrorCode::Cancelled);

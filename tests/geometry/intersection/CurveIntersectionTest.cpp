@@ -85,6 +85,60 @@ TEST(CurveIntersection, ParabolaAndLines)
     }
 }
 
+TEST(CurveIntersection, FlatCurvesCrossTwice)
+{
+    // y = bend x^2 / 2 on 100 units, and the chord between two of its places, which goes on beyond them.
+    for (const double bend : {1e-6, 1e-4, 1e-2}) {
+        const RyGeImpNurbCurve3d curve(
+            2, RyGeKnotVector({0, 0, 0, 100, 100, 100}),
+            std::vector<RyGePoint3d>{{0, 0, 0}, {50, 0, 0}, {100, 5000 * bend, 0}});
+        for (const auto& [first, second] : {std::pair(1.0, 99.0), {20.0, 21.0}, {30.0, 55.0}, {0.5, 10.0}}) {
+            const auto on = [&](double x) { return RyGePoint3d{x, 0.5 * bend * x * x, 0}; };
+            const RyGeVector3d way = on(second) - on(first);
+            const RyGeSegment3d chord(on(first) - 0.3 * way, on(second) + 5.0 * way);
+            SCOPED_TRACE(testing::Message() << "bend " << bend << " at " << first << " and " << second);
+            IntersectionRecordList list;
+            curve.getIntersectionsWithCurve(chord, up, list);
+            ASSERT_EQ(list.recordCount(), 2);
+            const auto [low, high] = std::minmax(list.getRecord(0).paramThis, list.getRecord(1).paramThis);
+            EXPECT_NEAR(low, first, 0.01);
+            EXPECT_NEAR(high, second, 0.01);
+        }
+    }
+}
+
+/// Quarter by quarter, from an angle on.
+RyGeImpNurbCurve3d SplineCircle(const RyGePoint3d& centre, double radius, double from)
+{
+    std::vector<RyGePoint3d> points;
+    std::vector<double> weights;
+    for (int i = 0; i <= 8; ++i) {
+        const double angle = from + 0.25 * std::numbers::pi * (i % 8), weight = i % 2 ? std::sqrt(0.5) : 1.0;
+        points.push_back(centre + radius / weight * RyGeVector3d{std::cos(angle), std::sin(angle), 0});
+        weights.push_back(weight);
+    }
+    return {2, RyGeKnotVector({0, 0, 0, 1, 1, 2, 2, 3, 3, 4, 4, 4}), points, weights};
+}
+
+TEST(CurveIntersection, SplinesThatTouch)
+{
+    std::mt19937 engine(2);
+    const auto between = [&engine](double low, double high) {
+        return std::uniform_real_distribution<double>(low, high)(engine);
+    };
+    for (int i = 0; i < 500; ++i) {
+        const double radius = between(1, 20), other = between(0.1, 0.8) * radius, angle = between(0, 7);
+        const double apart = i % 2 ? radius + other : radius - other;
+        const RyGePoint3d centre = {between(-20, 20), between(-20, 20), 0};
+        const RyGeVector3d way = {std::cos(angle), std::sin(angle), 0};
+        const RyGeImpNurbCurve3d a = SplineCircle(centre, radius, between(0, 7));
+        IntersectionRecordList list;
+        a.getIntersectionsWithCurve(SplineCircle(centre + apart * way, other, between(0, 7)), up, list);
+        ASSERT_EQ(list.recordCount(), 1) << i;
+        EXPECT_GE(list.getRecord(0).codeThis, IntersectionCode::contactOnLeft) << i;
+    }
+}
+
 TEST(CurveIntersection, LongCurves)
 {
     std::vector<RyGePoint3d> wave;

@@ -210,23 +210,27 @@ TEST(JoinedOffsets, OfOutlinesAsPeopleDrawThem)
     const Kind kinds[] = {
         {"parcel", &DrawnOutlines::parcel, 5, 500}, {"plate", &DrawnOutlines::plate, 0.1, 5},
         {"chords", &DrawnOutlines::smooth, 5, 500}, {"arcs", &DrawnOutlines::arcs, 5, 500},
-        {"room", &DrawnOutlines::room, 2, 20},
+        {"room", &DrawnOutlines::room, 2, 20},      {"road", &DrawnOutlines::road, 50, 2000},
     };
     struct Place {
         const char* what;
         double scale;
-        RyGeVector3d move;
+        RyGeMatrix3d place;
         double rounding;
     };
+    const RyGeMatrix3d map = RyGeMatrix3d::makeTranslation({512345.678, 5234567.891, 0});
+    const RyGeMatrix3d tilt = RyGeMatrix3d::makeRotation(1, {1, 2, 3}, {});
     const Place places[] = {
         {"at the origin", 1, {}, 0},
-        {"in map coordinates", 1, {512345.678, 5234567.891, 0}, 1e-8},
+        {"in map coordinates", 1, map, 1e-8},
         {"in millimetres", 1000, {}, 1e-7},
+        {"in map coordinates, tilted", 1, map.productOf(tilt), 1e-8},
+        {"in millimetres, tilted", 1000, tilt, 1e-7},
     };
     for (const Kind& kind : kinds) {
         DrawnOutlines next{std::mt19937(3)};
         for (int i = 0; i < 60; ++i) {
-            const Place& place = places[i % 3];
+            const Place& place = places[i % 5];
             SCOPED_TRACE(std::string(kind.what) + " " + std::to_string(i) + " " + place.what);
             const double size = next.magnitudeBetween(kind.smallest, kind.largest);
             DrawnOutline outline = (next.*kind.make)(size);
@@ -237,9 +241,9 @@ TEST(JoinedOffsets, OfOutlinesAsPeopleDrawThem)
                 next.magnitudeBetween(1e-4, 0.2) * size * place.scale * (i % 4 < 2 ? 1 : -1);
             constexpr double apart = 1e-8;
             const auto curves = next.withDoubledCorners(outline, apart)
-                                    .curve(place.move)
-                                    ->getJoinedOffsetCurves(distance, up);
-            EXPECT_EQ(FaultOfOffset(curves, outline, place.move, distance, 2 * apart + place.rounding), "");
+                                    .curve(place.place)
+                                    ->getJoinedOffsetCurves(distance, place.place * up);
+            EXPECT_EQ(FaultOfOffset(curves, outline, place.place, distance, 2 * apart + place.rounding), "");
         }
     }
 }

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <vector>
+
+#include "norvane/geometry/kernel/Vectors.h"
+
+namespace Norvane::Ko::detail {
+
+/// The points of a wall, upwards along y, without those few that came back from the panes of its windows:
+/// there they lie far more sparsely than on the wall to the left, to the right and above. Looks at squares of
+/// the given size.
+std::vector<RyGePoint2d> WithoutPanes(const std::vector<RyGePoint2d>& points, double cellSize);
+
+}  // namespace Norvane::Ko::detail
