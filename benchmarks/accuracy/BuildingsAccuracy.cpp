@@ -126,9 +126,11 @@ ScanSize PointsInEachRoom(const Rooms& rooms, double fewest, double most)
 /// A furnished flat; a single tripod stands in a flat of one room.
 struct Flat {
     Flat(ScanKind kind, unsigned seed, View view = View::nothing)
-        : rooms(kind == ScanKind::oneTripod
-                    ? RoomsLike{.longest = 8.0, .view = view}
-                    : RoomsLike{.columns = static_cast<int>(1 + seed % 3), .rows = 2, .view = view},
+        : rooms(kind == ScanKind::oneTripod ? RoomsLike{.longest = 8.0, .beams = true, .view = view}
+                                            : RoomsLike{.columns = static_cast<int>(1 + seed % 3),
+                                                        .rows = 2,
+                                                        .beams = true,
+                                                        .view = view},
                 seed),
           scan(TakeScan(rooms.place, kind, seed, PointsInEachRoom(rooms, 25'000, 100'000))),
           data(scan.points)

@@ -51,6 +51,8 @@ Found ToFound(const Plant::Pipe& pipe)
 struct Sight {
     /// Whether a person would measure this pipe in the scan.
     bool isClear = false;
+    /// The same for a tank that is wider than high, which is no pipe.
+    bool isClearTank = false;
     /// Places on the axis of which the points around show something, `step` apart.
     std::vector<RyGePoint3d> places;
     std::vector<std::size_t> points;
@@ -162,11 +164,12 @@ void PlantScan::look()
         const double length = step * static_cast<double>(sight.places.size());
         const double spacing =
             std::sqrt(turn * pipe.radius * length / static_cast<double>(sight.points.size() + 1));
-        sight.isClear = sight.points.size() >= fewestPoints && turn >= leastTurn &&
-                        length >= std::max(0.3, std::min(3.0 * pipe.radius, 0.9 * pipe.length())) &&
-                        2.0 * pipe.radius >= fewestSpacings * spacing &&
-                        2.0 * pipe.radius >= fewestLines * scan.lineDistance &&
-                        scan.noise < 0.15 * pipe.radius;
+        const bool isClear = sight.points.size() >= fewestPoints && turn >= leastTurn && length >= 0.3 &&
+                             2.0 * pipe.radius >= fewestSpacings * spacing &&
+                             2.0 * pipe.radius >= fewestLines * scan.lineDistance &&
+                             scan.noise < 0.15 * pipe.radius;
+        sight.isClear = isClear && length >= 3.0 * pipe.radius;
+        sight.isClearTank = isClear && pipe.length() < 2.0 * pipe.radius;
     }
 }
 
@@ -327,10 +330,11 @@ void Draw(const PlantScan& scene, const std::vector<Found>& found, Sketch& sketc
 
 /// Right: each pipe that can be seen clearly, along most of what is seen; wrong, besides, is each piece that
 /// isn't there or comes again.
-void JudgePieces(const PlantScan& scene, const std::vector<Found>& found, Judgement& judgement)
+void JudgePieces(const PlantScan& scene, const std::vector<Found>& found, Judgement& judgement,
+                 bool asksForTanks = false)
 {
     for (std::size_t i = 0; i < scene.plant.pipes.size(); ++i) {
-        if (!scene.sights[i].isClear) continue;
+        if (!scene.sights[i].isClear && !(asksForTanks && scene.sights[i].isClearTank)) continue;
         const Match match = MatchOf(scene, i, found);
         judgement.right(match.covered >= 0.6, "missed " + Describe(ToFound(scene.plant.pipes[i])) + " of " +
                                                   std::to_string(scene.sights[i].points.size()) + " points");
@@ -359,7 +363,7 @@ void JudgeDetectCylinders(PlantScan& scene, Judgement& judgement)
         const RyGePoint3d middle = scene.scan.toPlace(cylinder.axisPoint);
         found.push_back({middle - half, middle + half, cylinder.radius / scene.scan.scale});
     }
-    JudgePieces(scene, found, judgement);
+    JudgePieces(scene, found, judgement, true);
 }
 
 void JudgeDetectPipe(PlantScan& scene, Judgement& judgement)
@@ -367,7 +371,29 @@ void JudgeDetectPipe(PlantScan& scene, Judgement& judgement)
     JudgePieces(scene, scene.detected(), judgement);
 }
 
-/// Right: a pick on a clear pipe answers this pipe, and nothing that can't be.
+/// The clear pipes to which a search goes on through elbows that show well, from those places of a pipe.
+std::vector<std::size_t> PipesBehindElbows(const PlantScan& scene, std::size_t which,
+                                           const std::vector<RyGePoint3d>& reached)
+{
+    constexpr std::ptrdiff_t fewestPoints = 500;
+    std::vector<std::size_t> behind;
+    for (const Plant::Elbow& elbow : scene.plant.elbows) {
+        if (elbow.from != which && elbow.to != which) continue;
+        const std::size_t other = elbow.from == which ? elbow.to : elbow.from;
+        const auto reachesElbow = [&](const std::vector<RyGePoint3d>& places) {
+            return std::ranges::any_of(places, [&](const RyGePoint3d& p) {
+                return p.distanceTo(elbow.middle()) < elbow.bendRadius() * elbow.turn / 2.0 + 2.0 * step;
+            });
+        };
+        if (scene.sights[other].isClear && reachesElbow(reached) &&
+            reachesElbow(scene.sights[other].places) &&
+            std::ranges::count(scene.scan.labels, elbow.label) >= fewestPoints)
+            behind.push_back(other);
+    }
+    return behind;
+}
+
+/// Right: a pick on a clear pipe answers this pipe and those behind its elbows, and nothing that can't be.
 void JudgeExtractPipe(PlantScan& scene, Judgement& judgement)
 {
     constexpr std::size_t picks = 3;
@@ -387,6 +413,10 @@ void JudgeExtractPipe(PlantScan& scene, Judgement& judgement)
         const std::vector<RyGePoint3d> places =
             PlacesInReach(scene, which, scene.scan.toPlace(scene.scan.points[seed]));
         if (MatchOf(scene, which, found, places).covered < 0.6) wrong = "missed";
+        for (const std::size_t next : PipesBehindElbows(scene, which, places)) {
+            if (MatchOf(scene, next, found).pieces.empty())
+                wrong = "missed " + Describe(ToFound(scene.plant.pipes[next])) + " behind an elbow of";
+        }
         for (const Found& piece : found) {
             if (!IsReal(scene, piece)) wrong = "none there: " + Describe(piece) + " from";
         }

@@ -156,9 +156,8 @@ RyGePoint2d OnFace(const FurnishedRooms& scene, const Rooms::Face& face, const P
 
 /// How many points the largest piece of a face holds. What furniture hides may cut it into several, and each
 /// of them is a plane.
-double PointsInLargestPiece(const FurnishedRooms& scene, const Rooms::Face& face)
+double PointsInLargestPiece(const FurnishedRooms& scene, const Rooms::Face& face, double gap)
 {
-    constexpr double gap = 0.3;
     using Cell = std::pair<int, int>;
     std::map<Cell, std::size_t> cells;
     for (std::size_t i = 0; i < scene.scan.points.size(); ++i) {
@@ -185,16 +184,27 @@ double PointsInLargestPiece(const FurnishedRooms& scene, const Rooms::Face& face
     return static_cast<double>(largest);
 }
 
+/// What tells a plane of its size.
+struct Measure {
+    /// The widest gap within one piece.
+    double gap;
+    /// The smallest share of its points that lie on the face. Along its edges are some of what it meets
+    /// there.
+    double own;
+};
+constexpr Measure ofRooms = {0.3, 0.8}, ofFurniture = {0.05, 0.6};
+
 /// Whether one of the planes is a face: exact, with most of its points, and few of others.
 bool IsFound(const FurnishedRooms& scene, const Rooms::Face& face, const std::vector<PlaneParts>& planes,
-             std::string& why)
+             const Measure& measure, std::string& why)
 {
-    constexpr double most = 0.66, own = 0.8;
+    constexpr double most = 0.66;
     const std::size_t label = static_cast<std::size_t>(face.label);
     const auto best =
         std::ranges::max_element(planes, {}, [&](const PlaneParts& plane) { return plane.counts[label]; });
     if (best == planes.end()) return false;
-    const double share = static_cast<double>(best->counts[label]) / PointsInLargestPiece(scene, face);
+    const double share =
+        static_cast<double>(best->counts[label]) / PointsInLargestPiece(scene, face, measure.gap);
     const RyGeVector3d normal = face.normal();
     const auto offFace = [&](const RyGePoint3d& p) { return std::abs(normal.dotProduct(p - face.corner)); };
     const double pure = best->shareOf([&](const PlaneParts::Part& part) {
@@ -215,25 +225,35 @@ bool IsFound(const FurnishedRooms& scene, const Rooms::Face& face, const std::ve
            std::to_string(std::lround(100.0 * pure)) + " % its own, " +
            std::to_string(angle / degree).substr(0, 4) + " degrees and " +
            std::to_string(std::lround(1000.0 * off)) + " mm off";
-    return share > most && pure > own && angle < scene.exactness.angle && off < scene.exactness.distance;
+    return share > most && pure > measure.own && angle < scene.exactness.angle &&
+           off < scene.exactness.distance;
 }
 
-/// Right: every floor, ceiling and wall that holds a hundredth of the points, and no other plane of that size
-/// but those of furniture.
+/// Right: every floor, ceiling and wall that holds a hundredth of the points, every side of furniture with a
+/// quarter of that, and no false plane as large as a wall.
 void JudgePlanes(const FurnishedRooms& scene, const std::vector<Plane>& planes, Judgement& judgement)
 {
     constexpr double mostly = 0.6;
+    constexpr double fewestOfFurniture = 1000.0;
     constexpr std::array names = {"floor", "ceiling", "wall", "wall", "wall", "wall"};
     std::vector<PlaneParts> parts;
     for (const Plane& plane : planes)
         parts.emplace_back(scene, plane);
     std::string wrong;
+    const auto expect = [&](const Rooms::Face& face, const Measure& measure, const std::string& name) {
+        std::string why;
+        if (IsFound(scene, face, parts, measure, why)) return;
+        wrong += std::string(wrong.empty() ? "" : ", ") + name + " of " +
+                 std::to_string(scene.countOn(face)) + " points: " + why;
+    };
     for (std::size_t i = 0; i < scene.rooms.faces.size(); ++i) {
         const Rooms::Face& face = scene.rooms.faces[i];
-        std::string why;
-        if (!scene.isLarge(scene.countOn(face)) || IsFound(scene, face, parts, why)) continue;
-        wrong += std::string(wrong.empty() ? "" : ", ") + names[i % 6] + " of " +
-                 std::to_string(scene.countOn(face)) + " points: " + why;
+        if (scene.isLarge(scene.countOn(face))) expect(face, ofRooms, names[i % 6]);
+    }
+    for (const Rooms::Face& side : scene.rooms.furnitureSides) {
+        const double count = PointsInLargestPiece(scene, side, ofFurniture.gap);
+        if (count >= fewestOfFurniture && scene.isLarge(4 * scene.countOn(side)))
+            expect(side, ofFurniture, "furniture");
     }
     for (const PlaneParts& plane : parts) {
         const double along = plane.shareOf([&](const PlaneParts::Part& part) {

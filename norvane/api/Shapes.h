@@ -141,10 +141,10 @@ struct CylinderResult {
 };
 
 /// Finds all cylinders of a scan and appends them to the result, in the order in which they are found;
-/// Success also when there is none. A cylinder shows when its diameter is at least six times the point
-/// spacing there, and twice the distance of a vehicle scanner's lines. InvalidInput for fewer than 10 points
-/// and for data on disk, Cancelled when the callback asked to stop, but InvalidInput while the data was still
-/// being prepared; nothing is appended then.
+/// Success also when there is none. A cylinder shows when it is at least six times as wide as the points
+/// there are apart, four times as high, and twice as wide as the lines of a vehicle scanner are apart.
+/// InvalidInput for fewer than 10 points and for data on disk, Cancelled when the callback asked to stop, but
+/// InvalidInput while the data was still being prepared; nothing is appended then.
 NORVANE_API ErrorCode DetectCylinders(PCDataHandle& data, const AutoCylinderOption& option,
                                       CylinderResult& result, IProgressCallback* callback);
 
@@ -249,7 +249,7 @@ struct PrimitiveExtractOptions {
 // average a noisier one in cells first. A hand-held scanner's view of a hopper from one side may also fit a
 // flatter cone about another axis.
 
-/// Leaves the points of the result empty.
+/// Leaves the points of the result empty. Up to 400 points must lie around at least 30 degrees of a cylinder.
 NORVANE_API ErrorCode PropagateCylinder(PCDataHandle& data, Point3d seed, const QuadricOption& option,
                                         Cylinder& result, IProgressCallback* callback);
 NORVANE_API ErrorCode PropagateCone(PCDataHandle& data, Point3d seed, const QuadricOption& option,

@@ -1,7 +1,9 @@
 #include "tests/support/Rooms.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <tuple>
 #include <utility>
 
 namespace {
@@ -25,6 +27,7 @@ Rooms::Rooms(const RoomsLike& like, unsigned seed) : RandomScene(seed)
     length = plan.rows.front().rooms.back().high;
     depth = plan.rows.back().y.high;
     innerWall = plan.wall;
+    isGlazed_ = like.view == View::lawn && oneIn(2);
     for (int storey = 0; storey < like.storeys; ++storey) {
         const double floor = storey * (plan.height + plan.slab);
         levels.insert(levels.end(), {floor, floor + plan.height});
@@ -33,6 +36,10 @@ Rooms::Rooms(const RoomsLike& like, unsigned seed) : RandomScene(seed)
     place.fitsOneTripod = place.stations.size() == 1;
     addWay(plan);
     place.target = {plan.rows.front().rooms.front().high, 0.0, 1.2};
+    if (like.beams && oneIn(2)) {
+        for (std::size_t room = 0; room < faces.size(); room += 6)
+            addBeams(faces[room], faces[room + 1]);
+    }
     addView(like.view);
 }
 
@@ -164,15 +171,15 @@ void Rooms::addDoors(const Plan& plan, std::size_t row, std::size_t column, std:
 
 void Rooms::addWindows(const Plan& plan, std::size_t row, std::size_t column, std::size_t firstFace)
 {
-    const auto add = [&](std::size_t wall, const RyGeVector3d& outwards) {
+    const auto add = [&](std::size_t wall, const RyGeVector3d& outwards, bool isGlazed = false) {
         const double wallLength = faces[firstFace + wall].side1.length();
-        const double width = between(0.8, std::min(2.0, 0.6 * wallLength));
+        const double width = isGlazed ? wallLength - 1.0 : between(0.8, std::min(2.0, 0.6 * wallLength));
         const double middle = between(0.4 + width / 2.0, wallLength - 0.4 - width / 2.0);
-        cut({firstFace + wall, middle - width / 2.0, middle + width / 2.0, between(0.7, 1.0),
-             between(2.0, 2.2)},
+        cut({firstFace + wall, middle - width / 2.0, middle + width / 2.0,
+             isGlazed ? 0.05 : between(0.7, 1.0), between(2.0, 2.2)},
             outerWall * outwards);
     };
-    if (row == 0) add(yLow, {0, -1, 0});
+    if (row == 0) add(yLow, {0, -1, 0}, isGlazed_);
     if (row + 1 == plan.rows.size() && oneIn(2)) add(yHigh, {0, 1, 0});
     if (column == 0 && oneIn(2)) add(xLow, {-1, 0, 0});
     if (column + 1 == plan.rows[row].rooms.size() && oneIn(2)) add(xHigh, {1, 0, 0});
@@ -196,23 +203,19 @@ void Rooms::cut(const Opening& opening, const RyGeVector3d& depth)
     place.world.addRectangle(corner + up, along, depth);
 }
 
-namespace {
-
-/// Kinds of furniture. Anything else is a chest or a bed.
-constexpr int table = 0, cupboard = 1, barrel = 3, furnitureKinds = 4;
-
-}  // namespace
-
 void Rooms::furnish(const BBox& room)
 {
+    enum Kind { table, chest, cupboard, shelves, barrel, steps };
+    constexpr std::array kinds = {table, table, chest, chest, cupboard, shelves, barrel, steps};
     const RyGeVector3d sides = room.sides();
     const int pieces = static_cast<int>(between(2.0, 4.0 + sides.x * sides.y / 5.0));
     for (int tries = 0, placed = 0; tries < 20 * pieces && placed < pieces; ++tries) {
-        const int kind = static_cast<int>(random_() % furnitureKinds);
+        const Kind kind = kinds[random_() % kinds.size()];
+        const bool isTall = kind == cupboard || kind == shelves;
         const double width = between(0.5, 1.8), deep = between(0.4, 0.9);
-        const double height = kind == cupboard ? between(1.6, 2.1) : between(0.4, 1.1);
+        const double height = isTall ? between(1.6, 2.1) : kind == steps ? 0.6 * width : between(0.4, 1.1);
         if (width + 0.1 > sides.x || deep + 0.1 > sides.y) continue;
-        const double gap = kind == cupboard ? 0.01 : between(0.05, sides.y - deep);
+        const double gap = isTall ? 0.01 : between(0.05, sides.y - deep);
         const RyGePoint3d low = room.minimum + RyGeVector3d{between(0.05, sides.x - width - 0.05), gap, 0.0};
         const BBox piece{low, low + RyGeVector3d{width, deep, height}};
         if (std::ranges::any_of(taken_, [&](const BBox& box) { return box.distanceTo(piece) == 0.0; }))
@@ -220,27 +223,101 @@ void Rooms::furnish(const BBox& room)
         taken_.push_back(piece);
         furniture.push_back(piece);
         ++placed;
-        addPiece(kind, piece);
+        switch (kind) {
+            case table:
+                addTable(piece);
+                break;
+            case shelves:
+                addShelves(piece);
+                break;
+            case steps:
+                addSteps(piece);
+                break;
+            case barrel:
+                addBarrel(piece);
+                break;
+            case chest:
+            case cupboard:
+                addBox(piece);
+        }
     }
 }
 
-void Rooms::addPiece(int kind, const BBox& piece)
+/// With up to three boxes on it.
+void Rooms::addTable(const BBox& piece)
 {
-    World& world = place.world;
+    constexpr double under = 0.72, top = 0.75, fromEdge = 0.05;
     const RyGePoint3d& low = piece.minimum;
     const auto [width, deep, height] = piece.sides();
-    if (kind == table) {
-        world.addBox({low.x, low.y, low.z + 0.72}, low + RyGeVector3d{width, deep, 0.75});
-        for (const double x : {0.05, width - 0.05}) {
-            for (const double y : {0.05, deep - 0.05})
-                world.addCylinder(low + RyGeVector3d{x, y, 0.0}, {0, 0, 0.72}, 0.02);
-        }
-    } else if (kind == barrel) {
-        const double radius = 0.5 * std::min(width, deep);
-        world.addCylinder(low + RyGeVector3d{radius, radius, 0.0}, {0, 0, height}, radius);
-        world.addDisc(low + RyGeVector3d{radius, radius, height}, {0, 0, 1}, radius);
-    } else {
-        world.addBox(low, piece.maximum);
+    addBox({low + RyGeVector3d{0, 0, under}, low + RyGeVector3d{width, deep, top}});
+    for (const double x : {fromEdge, width - fromEdge}) {
+        for (const double y : {fromEdge, deep - fromEdge})
+            place.world.addCylinder(low + RyGeVector3d{x, y, 0.0}, {0, 0, under}, 0.02);
+    }
+    const double room = width / 3.0;
+    for (double x = 0.0; x + 0.5 * room < width; x += room) {
+        if (oneIn(2)) continue;
+        const RyGePoint3d corner = low + RyGeVector3d{x, fromEdge, top};
+        addBox({corner, corner + RyGeVector3d{between(0.5, 0.9) * room, between(0.15, deep - 2.0 * fromEdge),
+                                              between(0.1, 0.4)}});
+    }
+}
+
+/// Open to high y.
+void Rooms::addShelves(const BBox& piece)
+{
+    constexpr double thickness = 0.02;
+    const RyGePoint3d &low = piece.minimum, &high = piece.maximum;
+    addBox({low, {high.x, low.y + thickness, high.z}});
+    addBox({low, {low.x + thickness, high.y, high.z}});
+    addBox({{high.x - thickness, low.y, low.z}, high});
+    const double step = between(0.25, 0.45);
+    for (double z = low.z + 0.1; z < high.z; z += step)
+        addBox({{low.x + thickness, low.y, z}, {high.x - thickness, high.y, z + thickness}});
+}
+
+/// Upwards to high x.
+void Rooms::addSteps(const BBox& piece)
+{
+    const RyGePoint3d &low = piece.minimum, &high = piece.maximum;
+    const double count = std::round((high.z - low.z) / between(0.15, 0.2));
+    const double tread = (high.x - low.x) / count, rise = (high.z - low.z) / count;
+    for (double step = 0.0; step < count; ++step)
+        addBox({{low.x + step * tread, low.y, low.z},
+                {low.x + (step + 1.0) * tread, high.y, low.z + (step + 1.0) * rise}});
+}
+
+void Rooms::addBarrel(const BBox& piece)
+{
+    const auto [width, deep, height] = piece.sides();
+    const double radius = 0.5 * std::min(width, deep);
+    const RyGePoint3d middle = piece.minimum + RyGeVector3d{radius, radius, 0.0};
+    place.world.addCylinder(middle, {0, 0, height}, radius);
+    place.world.addDisc(middle + RyGeVector3d{0, 0, height}, {0, 0, 1}, radius);
+}
+
+void Rooms::addBox(const BBox& box)
+{
+    const RyGeVector3d sides = box.sides(), x = {sides.x, 0, 0}, y = {0, sides.y, 0}, z = {0, 0, sides.z};
+    int label = place.world.addBox(box.minimum, box.maximum);
+    for (const auto& [across, side1, side2] : {std::tuple{x, y, z}, {y, x, z}, {z, x, y}}) {
+        for (const RyGePoint3d& corner : {box.minimum, box.minimum + across})
+            furnitureSides.push_back({label++, 0, corner, side1, side2});
+    }
+}
+
+void Rooms::addBeams(const Face& floor, const Face& ceiling)
+{
+    // Cupboards end below them.
+    constexpr double highestCupboard = 2.15;
+    const double headroom = ceiling.corner.z - floor.corner.z - highestCupboard;
+    const double height = std::min(headroom, between(0.15, 0.5)), width = between(0.1, 0.3);
+    const int count = static_cast<int>(1 + random_() % 3);
+    const RyGeVector3d along = ceiling.side2, across = ceiling.side1.normalized();
+    const double step = ceiling.side1.length() / (count + 1);
+    for (int i = 1; i <= count; ++i) {
+        const RyGePoint3d corner = ceiling.corner + (i * step - 0.5 * width) * across;
+        place.world.addBox(corner - RyGeVector3d{0, 0, height}, corner + width * across + along);
     }
 }
 

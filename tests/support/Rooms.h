@@ -23,13 +23,15 @@ struct RoomsLike {
     /// The sides of the rooms.
     double shortest = 3.0, longest = 6.0;
     bool furnished = true;
+    /// Whether beams may run below the ceilings.
+    bool beams = false;
     View view = View::nothing;
 };
 
 /// A building of rooms with furniture, doors and windows in thick walls: random, but known. A tripod stands
 /// in each room, and trolleys pass all those on the ground floor.
 struct Rooms : private RandomScene {
-    /// A floor, a ceiling or a wall of one room.
+    /// A floor, a ceiling or a wall of one room, or a side of a piece of furniture.
     struct Face {
         int label = 0;
         /// Faces with the same number lie in one plane.
@@ -56,6 +58,8 @@ struct Rooms : private RandomScene {
     std::vector<double> levels;
     /// Boxes around tables, cupboards and the like.
     std::vector<BBox> furniture;
+    /// The flat sides of it, those that nobody can see as well.
+    std::vector<Face> furnitureSides;
     /// The sides of the floor of the whole building, within its outer walls. It starts at the origin.
     double length = 0.0, depth = 0.0;
     /// How thick the outer walls are, and those between rooms.
@@ -95,12 +99,20 @@ private:
     /// Cuts an opening into a wall, with its sides as deep as `depth`, a vector.
     void cut(const Opening& opening, const RyGeVector3d& depth);
     void furnish(const BBox& room);
-    void addPiece(int kind, const BBox& piece);
+    void addTable(const BBox& piece);
+    void addShelves(const BBox& piece);
+    void addSteps(const BBox& piece);
+    void addBarrel(const BBox& piece);
+    void addBox(const BBox& box);
 
+    /// Across the room, from wall to wall.
+    void addBeams(const Face& floor, const Face& ceiling);
     void addView(View view);
     void addTrees(const BBox& building, double ground);
     void addHouses(const BBox& building, double ground);
 
+    /// Whether the windows in front take up whole walls.
+    bool isGlazed_ = false;
     /// Where no furniture may stand.
     std::vector<BBox> taken_;
 };

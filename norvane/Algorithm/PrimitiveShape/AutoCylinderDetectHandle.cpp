@@ -137,6 +137,7 @@ public:
           option_(option),
           spacing_(data, SpacingBy::six),
           leastSpacing_(ReachOfNoise(data)),
+          lowest_(LowestCylinder(data)),
           tolerance_{2.0 * std::max(spacing, leastSpacing_), cosOf20Degrees},
           cellSize_(20.0 * std::max(spacing, leastSpacing_))
     {
@@ -205,6 +206,7 @@ private:
     PointSpacing spacing_;
     /// Points that lie closer together than this tell no more about a surface.
     double leastSpacing_;
+    double lowest_;
     CylinderTolerance tolerance_;
     double cellSize_;
     PCXYZSpace grid_;
@@ -374,7 +376,7 @@ bool AutoCylinderDetectHandle::verify(CylinderCandidate& candidate) const
     Refit(kept, true);
     candidate.shape = kept.shape;
     return coveredTurn(kept) >= std::numbers::pi * option_.cylinderValue4 &&
-           IsCylinder(CylinderPrimitive(candidate.shape), kept, leastSpacing_ > 0.0);
+           IsCylinder(CylinderPrimitive(candidate.shape), kept, leastSpacing_ > 0.0, lowest_);
 }
 
 /// The part of the turn that the points leave no doubt about: where they stand along the cylinder as densely

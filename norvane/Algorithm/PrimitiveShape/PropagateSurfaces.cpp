@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <limits>
 #include <numbers>
 #include <numeric>
 #include <vector>
@@ -131,7 +132,9 @@ bool IsOfItsKind(PCDataBase& data, const Primitive& surface, const QuadricSurfac
     const SurfaceRegion region = ExcerptOf(propagation.region(), enough);
     // From a pipe, a plane may have grown over what lies beside it.
     if (surface.Identifier() == Primitive::planeKind) return !IsBent(propagation.start()) && !IsBent(region);
-    if (!IsClearlyCurved(surface, propagation.region())) return false;
+    const bool mayBeLow = surface.Identifier() == Primitive::cylinderKind;
+    const double lowest = mayBeLow ? LowestCylinder(data) : std::numeric_limits<double>::infinity();
+    if (!IsClearlyCurved(surface, region, lowest)) return false;
     if (const auto* sphere = dynamic_cast<const SpherePrimitive*>(&surface)) return IsBall(*sphere, region);
     if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface)) {
         // A short piece of the rings that scanners draw on a ceiling fits a strip of one.

@@ -15,6 +15,7 @@
 #include "norvane/Algorithm/PrimitiveShape/PlanePrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/RadiusStep.h"
 #include "norvane/Algorithm/PrimitiveShape/SpherePrimitive.h"
+#include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/fitting/Scatter.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/neighbours/ScanLines.h"
@@ -53,10 +54,13 @@ RyGePoint3d MiddleOf(const SurfaceRegion& region)
     return region.points[0] + (1.0 / static_cast<double>(region.size())) * sum;
 }
 
-/// How far the region reaches out of the plane in which it bends, as a share of its width. The best plane
-/// through a short line of points may stand upright: that in which it bends shows in its normals.
-double ThicknessOf(const SurfaceRegion& region)
+/// Whether the region is a thin slice, which fits any round surface, unless it is at least `lowest` high. It
+/// may be a line of points that bends within a plane, as scanners draw them on a ceiling right above: such
+/// points may have their normals along the plane. The best plane through a short line may stand upright; that
+/// in which it bends shows in its normals.
+bool IsThinSlice(const SurfaceRegion& region, double lowest)
 {
+    constexpr double thinnest = 0.15;  // as a share of its width
     Scatter normals;
     for (const RyGeVector3d& n : region.normals)
         normals.add(n);
@@ -69,7 +73,9 @@ double ThicknessOf(const SurfaceRegion& region)
         thickness += std::abs((p - middle).dotProduct(across));
         width += p.distanceTo(middle);
     }
-    return thickness / width;
+    // Points of an even band lie a quarter of its height from its middle.
+    const double height = 4.0 * thickness / static_cast<double>(region.size());
+    return thickness < thinnest * width && height < lowest;
 }
 
 /// Behind a reducer a cylinder grows on along the next pipe, whose radius may differ by less than the
@@ -337,21 +343,18 @@ double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& 
     });
 }
 
-bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region)
+double LowestCylinder(PCDataBase& data)
 {
-    constexpr double thinnestSlice = 0.15;
-    // On a piece as long as it is thick: four rows of a low tank.
-    constexpr double fewestPoints = 10.0;
+    constexpr double spacings = 3.0;
+    return spacings * std::max(MeanSpacing(data, SpacingBy::six), ReachOfNoise(data));
+}
+
+bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region, double lowest)
+{
     const SurfaceRegion excerpt = ExcerptOf(region);
     PlanePrimitive plane;
-    if (!FitRegion(plane, excerpt)) return true;
-    if (!IsClearlyNearer(surface, plane, excerpt)) return false;
-    // A thin slice fits any round surface. It may be a line of points that bends within a ceiling, as
-    // scanners draw them right above; such points may have their normals along it. Only a low cylinder is
-    // told by one.
-    const double thickness = ThicknessOf(excerpt);
-    return thickness >= thinnestSlice || (surface.Identifier() == Primitive::cylinderKind &&
-                                          thickness * static_cast<double>(region.size()) >= fewestPoints);
+    return !FitRegion(plane, excerpt) ||
+           (IsClearlyNearer(surface, plane, excerpt) && !IsThinSlice(excerpt, lowest));
 }
 
 bool IsEdge(const Primitive& surface, const RyGePoint3d& onAxis, const RyGeVector3d& axis,
@@ -405,10 +408,11 @@ bool LiesAround(const TorusPrimitive& torus, const std::vector<RyGePoint3d>& poi
     return sum.length() < MeanOfArc(angle) * static_cast<double>(points.size());
 }
 
-bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region, bool isNoisy)
+bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region, bool isNoisy, double lowest)
 {
     const SurfaceRegion excerpt = ExcerptOf(region);
-    if (!LiesAround(cylinder, excerpt.points, leastTurnOfCylinder) || !IsClearlyCurved(cylinder, region) ||
+    if (!LiesAround(cylinder, excerpt.points, leastTurnOfCylinder) ||
+        !IsClearlyCurved(cylinder, excerpt, lowest) ||
         IsEdge(cylinder, cylinder.shape.axisPoint, cylinder.shape.axis, excerpt,
                isNoisy ? 1.0 : clearlyBetter) ||
         IsSquare(cylinder, excerpt))

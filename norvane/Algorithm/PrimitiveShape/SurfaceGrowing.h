@@ -1,9 +1,9 @@
 #pragma once
 
 #include <cstddef>
+#include <limits>
 #include <memory>
 #include <numbers>
-#include <optional>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -62,12 +62,6 @@ struct GrowingRegion : SurfaceRegion {
 /// that are asked about, however many there are.
 class FreePoints {
 public:
-    /// Whether noise is about as large as the point spacing.
-    bool isNoisy()
-    {
-        if (!isNoisy_) isNoisy_ = ReachOfNoise(*data_) > 0.0;
-        return *isNoisy_;
-    }
     /// Borrows the data, which must have normals.
     explicit FreePoints(PCDataBase& data) : data_(&data), tenNeighbours_(data, 10), taken_(data.size()) {}
 
@@ -118,7 +112,6 @@ public:
     double shareOff(const SurfaceRegion& region, const Primitive& surface, double distance);
 
 private:
-    std::optional<bool> isNoisy_;
     PCDataBase* data_;
     NeighbourCountScope tenNeighbours_;
     std::vector<bool> taken_;
@@ -181,8 +174,12 @@ bool GrowSurface(FreePoints& points, std::size_t seed, Primitive& surface, const
 double SumOfDistances(const Primitive& surface, const std::vector<RyGePoint3d>& points);
 
 /// Whether the region lies clearly nearer to `surface` than to any plane, and isn't just a line of points on
-/// one. Parts of walls often fit a curved surface, too.
-bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region);
+/// one. Parts of walls often fit a curved surface, too. A slice of a round surface that is thin for its width
+/// counts from the height `lowest` on.
+bool IsClearlyCurved(const Primitive& surface, const SurfaceRegion& region,
+                     double lowest = std::numeric_limits<double>::infinity());
+/// From this height on a tank that is wider than high tells itself from lines of points on a ceiling.
+double LowestCylinder(PCDataBase& data);
 
 /// So many times the distances from one surface make another the clearly better one.
 constexpr double clearlyBetter = 1.2;
@@ -206,8 +203,10 @@ bool LiesAround(const TorusPrimitive& torus, const std::vector<RyGePoint3d>& poi
 
 /// Whether a region to which the cylinder was fitted is one: it lies around more than 30 degrees, no plane
 /// fits about as well, and it is neither an edge nor a band of a tank's end, a reducer or an elbow.
-/// Noise hides by how much edges fit better.
-bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region, bool isNoisy = false);
+/// Noise hides by how much edges fit better. No pipe is lower than 0.6 radii, but tanks may be, from `lowest`
+/// on.
+bool IsCylinder(const CylinderPrimitive& cylinder, const SurfaceRegion& region, bool isNoisy = false,
+                double lowest = std::numeric_limits<double>::infinity());
 
 /// Takes one element, each with equal probability, out of a list whose order doesn't matter.
 std::size_t DrawFrom(std::vector<std::size_t>& list);

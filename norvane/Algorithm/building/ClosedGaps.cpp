@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
+#include <optional>
 #include <utility>
 
 #include "norvane/Algorithm/building/PlanarCells.h"
@@ -10,30 +12,35 @@ namespace Norvane::Ko::detail {
 
 namespace {
 
-/// Joins the tops and the bottoms of two cells in a row by points in the middle of those between them.
-void JoinCells(const PlanarCells& cells, int first, int last, std::vector<RyGePoint2d>& points)
-{
-    const auto [bottom1, top1] = std::ranges::minmax(cells.pointsIn(first), {}, &RyGePoint2d::y);
-    const auto [bottom2, top2] = std::ranges::minmax(cells.pointsIn(last), {}, &RyGePoint2d::y);
-    for (int cell = first + 1; cell < last; ++cell) {
-        const double x = cells.low().x + (cell % cells.columns() + 0.5) * cells.cellSize();
-        const double share = static_cast<double>(cell - first) / (last - first);
-        points.push_back({x, std::lerp(bottom1.y, bottom2.y, share)});
-        points.push_back({x, std::lerp(top1.y, top2.y, share)});
-    }
-}
+/// How far the points of a cell reach upwards.
+struct Stretch {
+    double bottom = std::numeric_limits<double>::infinity(), top = -bottom;
 
-/// Closes gaps of fewer than `mostSteps` cells in each row.
+    bool isEmpty() const { return bottom > top; }
+};
+
+/// Closes gaps of fewer than `mostSteps` cells in each row: joins the tops and the bottoms of the cells
+/// beside them by points in the middle of those between.
 void CloseGapsInRows(double cellSize, int mostSteps, std::vector<RyGePoint2d>& points)
 {
-    PlanarCells cells;
-    if (cells.build(points, cellSize, 0, DummyProgress::instance()) != ErrorCode::Success) return;
-    for (int row = 0; row < cells.rows(); ++row) {
-        int last = cells.columns();
-        for (int column = 0; column < cells.columns(); ++column) {
-            const int cell = cells.numberOf(column, row), steps = column - last;
-            if (cells.isEmpty(cell)) continue;
-            if (steps > 1 && steps <= mostSteps) JoinCells(cells, cell - steps, cell, points);
+    const std::optional<PlanarLayout> layout = PlanarLayout::over(points, cellSize, 0);
+    if (!layout) return;
+    std::vector<Stretch> cells(static_cast<std::size_t>(layout->columns) * layout->rows);
+    for (const RyGePoint2d& p : points) {
+        Stretch& cell = cells[layout->cellOf(p)];
+        cell = {std::min(cell.bottom, p.y), std::max(cell.top, p.y)};
+    }
+    for (auto row = cells.begin(); row != cells.end(); row += layout->columns) {
+        int last = layout->columns;
+        for (int column = 0; column < layout->columns; ++column) {
+            if (row[column].isEmpty()) continue;
+            const int steps = column - last;
+            for (int step = 1; steps <= mostSteps && step < steps; ++step) {
+                const double x = layout->low.x + (last + step + 0.5) * cellSize;
+                const double share = static_cast<double>(step) / steps;
+                points.push_back({x, std::lerp(row[last].bottom, row[column].bottom, share)});
+                points.push_back({x, std::lerp(row[last].top, row[column].top, share)});
+            }
             last = column;
         }
     }
@@ -50,7 +57,7 @@ void SwapAxes(std::vector<RyGePoint2d>& points)
 std::vector<RyGePoint2d> CloseGaps(const std::vector<RyGePoint2d>& points, double cellSize, double widest)
 {
     constexpr double mostCells = 100.0;
-    const int mostSteps = static_cast<int>(std::min(widest / cellSize, mostCells));
+    const int mostSteps = static_cast<int>(std::ceil(std::min(widest / cellSize, mostCells)));
     std::vector<RyGePoint2d> closed = points;
     if (mostSteps < 2) return closed;
     for (int axis = 0; axis < 2; ++axis) {

@@ -100,7 +100,7 @@ ErrorCode ExtractFacadeWorker(const PlanarPatch& patch, const ExtractFacadeOptio
     facade.frame = FrameOfFacade(ToRyGePoint3d(option.origin), normal);
     facade.frame.origin += facade.frame.height(patch.plane.centre) * normal;
     const std::vector<RyGePoint2d> points =
-        WithoutPanes(facade.frame.project(patch.points), std::max(2.0 * patch.spacing, patch.largestSpacing));
+        WithoutPanes(facade.frame.project(patch.points), patch.paneCell());
     progress.setProgress(0.5);
 
     Progress stage(progress, 0.3);
@@ -116,6 +116,11 @@ ErrorCode ExtractFacadeWorker(const PlanarPatch& patch, const ExtractFacadeOptio
     if (SearchInCells(points, smaller * cellSize, patch.widestGap(), inDetail, DummyProgress::instance()) ==
         ErrorCode::Success)
         AddOpeningsApart(inDetail.openings, facade);
+    // Where a line of the scanner runs off the end of the wall, the corner beyond it is open to one side.
+    std::erase_if(facade.openings, [&](const FacadeOpening& opening) {
+        const RyGeVector2d sides = opening.high - opening.low;
+        return std::min(sides.x, sides.y) < patch.widestGap();
+    });
     return progress.isCancelled() ? ErrorCode::Cancelled : ErrorCode::Success;
 }
 

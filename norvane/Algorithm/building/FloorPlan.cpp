@@ -1,13 +1,13 @@
 #include <algorithm>
 
 #include "norvane/Algorithm/building/AxisLines.h"
+#include "norvane/Algorithm/building/Beams.h"
 #include "norvane/Algorithm/building/LevelledCloud.h"
 #include "norvane/Algorithm/building/Views.h"
 #include "norvane/Algorithm/building/WallLineJoining.h"
 #include "norvane/Algorithm/building/WallLines.h"
 #include "norvane/Algorithm/building/WallPoints.h"
 #include "norvane/api/Buildings.h"
-#include "norvane/core/numeric/LineInPlane.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -22,10 +22,12 @@ struct FloorPlan {
     WallPoints wallPoints;
     std::vector<RyGeSegment2d> axisLines;
     WallLines lines;
+    /// Of the points inside, where they are sparse.
+    double largestSpacing = 0.0;
 };
 
-ErrorCode FindWallPoints(PCDataBase& data, double spacing, double largestSpacing,
-                         const FloorPlanOption& option, FloorPlan& plan, Progress& progress)
+ErrorCode FindWallPoints(PCDataBase& data, double spacing, const FloorPlanOption& option, FloorPlan& plan,
+                         Progress& progress)
 {
     // A flat is told from its floor and ceiling by the cells between them.
     constexpr double smallestCell = 3.0, largestCell = 4.0, fewestCells = 12.5;
@@ -33,7 +35,8 @@ ErrorCode FindWallPoints(PCDataBase& data, double spacing, double largestSpacing
     Progress stage(progress, 0.1);
     ErrorCode code = RotateCloudToUp(data, ToRyGeVector3d(option.upDirection), cloud, stage);
     if (code != ErrorCode::Success) return code;
-    LeaveOutViews(cloud, spacing, largestSpacing);
+    const double share = LeaveOutViews(cloud, data, spacing);
+    plan.largestSpacing = LargestSpacingInBuilding(data, spacing, share);
     plan.frame = cloud.frame;
     plan.frame.origin += cloud.box.minimum.z * cloud.frame.w;
 
@@ -47,39 +50,17 @@ ErrorCode FindWallPoints(PCDataBase& data, double spacing, double largestSpacing
     return ExtractWallPoints(cloud, grid, spacing, option.columnRatio, plan.wallPoints, stage);
 }
 
-/// Takes out the lines of beams, steps and steep roofs, which also reach up to the ceiling: along a wall, as
-/// many points stand as one needs.
-void LeaveOutBeams(const std::vector<RyGePoint2d>& standing, const WallLineOption& option, WallLines& lines)
-{
-    const double reach = 2.0 * option.spacing;
-    const auto isOn = [=](const RyGeSegment2d& wall, const RyGePoint2d& p) {
-        const RyGeVector2d way = wall.endPoint() - wall.startPoint();
-        const LineInPlane line = {wall.startPoint(), 1.0 / way.length() * way};
-        const double place = line.placeOf(p);
-        return place > -reach && place < way.length() + reach && line.distanceTo(p) < reach;
-    };
-    std::erase_if(lines.walls, [&](const RyGeSegment2d& wall) {
-        return std::ranges::count_if(standing, [&](const RyGePoint2d& p) { return isOn(wall, p); }) <
-               option.minPoints;
-    });
-    std::erase_if(lines.openings, [&](const RyGeSegment2d& opening) {
-        return std::ranges::none_of(
-            lines.walls, [&](const RyGeSegment2d& wall) { return isOn(wall, opening.startPoint()); });
-    });
-}
-
-ErrorCode FindWallLines(double spacing, double largestSpacing, const FloorPlanOption& option, FloorPlan& plan,
-                        Progress& progress)
+ErrorCode FindWallLines(double spacing, const FloorPlanOption& option, FloorPlan& plan, Progress& progress)
 {
     constexpr double joinedDistanceInSpacings = 20.0, joinedAngle = 5.0;
-    const WallLineOption lineOption = {
-        .spacing = spacing,
-        .minPoints = option.lineMinVotes,
-        .minLength = option.lineDistanceFactor * spacing,
-        .gap = std::max(option.lineSecondDistanceFactor * spacing, widestGapInSpacings * largestSpacing)};
+    const WallLineOption lineOption = {.spacing = spacing,
+                                       .minPoints = option.lineMinVotes,
+                                       .minLength = option.lineDistanceFactor * spacing,
+                                       .gap = std::max(option.lineSecondDistanceFactor * spacing,
+                                                       widestGapInSpacings * plan.largestSpacing)};
     const ErrorCode code = ExtractWallLines(plan.wallPoints.plan, lineOption, plan.lines, progress);
     if (code != ErrorCode::Success) return code;
-    LeaveOutBeams(plan.wallPoints.standing, lineOption, plan.lines);
+    LeaveOutBeams(plan.wallPoints.standing, spacing, plan.lines);
     MergeCollinearWallLines(plan.lines.walls, joinedDistanceInSpacings * spacing, joinedAngle);
     return ErrorCode::Success;
 }
@@ -87,14 +68,13 @@ ErrorCode FindWallLines(double spacing, double largestSpacing, const FloorPlanOp
 ErrorCode GenerateFloorPlanWorker(PCDataBase& data, double spacing, const FloorPlanOption& option,
                                   FloorPlan& plan, Progress& progress)
 {
-    const double largestSpacing = LargestSpacingInBuilding(data, spacing);
-    const ErrorCode code = FindWallPoints(data, spacing, largestSpacing, option, plan, progress);
+    const ErrorCode code = FindWallPoints(data, spacing, option, plan, progress);
     if (code != ErrorCode::Success) return code;
     if (option.extractSegments)
         plan.axisLines = ExtractAxisLines(plan.wallPoints.plan, spacing, option.segmentFactor);
     if (!option.extractWallLines) return ErrorCode::Success;
     Progress stage(progress, 0.4);
-    return FindWallLines(spacing, largestSpacing, option, plan, stage);
+    return FindWallLines(spacing, option, plan, stage);
 }
 
 Segment2dRecord ToRecord(const RyGeSegment2d& segment)

@@ -3,6 +3,7 @@
 
 #include "norvane/Algorithm/building/HolePoints.h"
 #include "norvane/Algorithm/building/HoleRectangle.h"
+#include "norvane/Algorithm/building/Panes.h"
 #include "norvane/Algorithm/building/PlanarPatch.h"
 #include "norvane/api/Buildings.h"
 #include "norvane/core/data/ValueConversions.h"
@@ -39,10 +40,13 @@ ErrorCode ExtractHole(PCDataHandle& handle, const HoleInfoOption& option, HoleIn
     const detail::PlaneFrame frame(patch->plane.centre, patch->plane.normal);
     request.progress().setProgress(0.5);
     if (request.isCancelled()) return ErrorCode::Cancelled;
+    const std::vector<RyGePoint3d> surface =
+        frame.lift(detail::WithoutPanes(frame.project(patch->points), patch->paneCell()));
+    const double cellSize = option.cellFactor * patch->spacing;
+    const double widestGap = std::max(patch->widestGap(), 2.0 * cellSize);
     const std::vector<RyGePoint3d> rim =
-        detail::RimInBetterGrid(patch->points, frame, [&](const std::vector<RyGePoint2d>& points) {
-            const double cellSize = option.cellFactor * patch->spacing;
-            return detail::FindHolePoints(points, cellSize, std::max(patch->widestGap(), 2.0 * cellSize));
+        detail::RimInBetterGrid(surface, frame, [&](const std::vector<RyGePoint2d>& points) {
+            return detail::FindHolePoints(points, cellSize, widestGap);
         });
     if (request.isCancelled()) return ErrorCode::Cancelled;
     if (rim.empty()) return ErrorCode::Failed;

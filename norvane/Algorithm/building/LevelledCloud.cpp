@@ -84,10 +84,10 @@ double SpacingInBuilding(PCDataBase* data, std::size_t samples)
     return std::isfinite(spacing) ? spacing : 0.0;
 }
 
-double LargestSpacingInBuilding(PCDataBase& data, double spacing)
+double LargestSpacingInBuilding(PCDataBase& data, double spacing, double share)
 {
     constexpr double samplingError = 1.2;
-    const double largest = PointSpacing(data, SpacingBy::five).around(PointSpacing::nearlyAll);
+    const double largest = PointSpacing(data, SpacingBy::five).around(share * PointSpacing::nearlyAll);
     return largest > samplingError * spacing ? largest : spacing;
 }
 

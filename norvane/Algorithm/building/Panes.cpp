@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <optional>
 
 #include "norvane/Algorithm/building/PlanarCells.h"
 
@@ -10,29 +11,28 @@ namespace Norvane::Ko::detail {
 namespace {
 
 /// How many points each cell and those around it hold.
-std::vector<int> PointsAround(const PlanarCells& cells)
+std::vector<int> PointsAround(const std::vector<RyGePoint2d>& points, const PlanarLayout& layout)
 {
-    std::vector<int> counts(cells.cellCount());
-    for (int row = 0; row < cells.rows(); ++row) {
-        for (int column = 0; column < cells.columns(); ++column) {
-            int& count = counts[cells.numberOf(column, row)];
-            for (int y = std::max(0, row - 1); y <= std::min(row + 1, cells.rows() - 1); ++y) {
-                for (int x = std::max(0, column - 1); x <= std::min(column + 1, cells.columns() - 1); ++x)
-                    count += static_cast<int>(cells.pointsIn(cells.numberOf(x, y)).size());
-            }
-        }
+    const int columns = layout.columns, count = columns * layout.rows;
+    std::vector<int> held(count), around(count);
+    for (const RyGePoint2d& p : points)
+        ++held[layout.cellOf(p)];
+    // A margin of one cell holds nothing, and no cell of it is asked for.
+    for (int cell = columns + 1; cell < count - columns - 1; ++cell) {
+        for (const int row : {cell - columns, cell, cell + columns})
+            around[cell] += held[row - 1] + held[row] + held[row + 1];
     }
-    return counts;
+    return around;
 }
 
 }  // namespace
 
-std::vector<RyGePoint2d> WithoutPanes(const std::vector<RyGePoint2d>& points, double cellSize)
+std::vector<RyGePoint2d> WithoutPanes(std::vector<RyGePoint2d> points, double cellSize)
 {
-    constexpr int timesFewer = 5;
-    PlanarCells cells;
-    if (cells.build(points, cellSize, 0, DummyProgress::instance()) != ErrorCode::Success) return points;
-    const std::vector<int> around = PointsAround(cells);
+    constexpr int timesFewer = 5, margin = 1;
+    const std::optional<PlanarLayout> layout = PlanarLayout::over(points, cellSize, margin);
+    if (!layout) return points;
+    const std::vector<int> around = PointsAround(points, *layout);
     // On the side where it is the sparsest.
     std::vector<int> wall(around.size(), std::numeric_limits<int>::max());
     const auto lookAlong = [&](int cell, int step, int count) {
@@ -41,20 +41,19 @@ std::vector<RyGePoint2d> WithoutPanes(const std::vector<RyGePoint2d>& points, do
             wall[cell] = std::min(wall[cell], most);
         }
     };
-    const int columns = cells.columns(), rows = cells.rows();
+    const int columns = layout->columns, rows = layout->rows;
     for (int row = 0; row < rows; ++row) {
-        lookAlong(cells.numberOf(0, row), 1, columns);
-        lookAlong(cells.numberOf(columns - 1, row), -1, columns);
+        lookAlong(row * columns, 1, columns);
+        lookAlong((row + 1) * columns - 1, -1, columns);
     }
     for (int column = 0; column < columns; ++column)
-        lookAlong(cells.numberOf(column, rows - 1), -columns, rows);
+        lookAlong((rows - 1) * columns + column, -columns, rows);
 
-    std::vector<RyGePoint2d> kept;
-    for (int cell = 0; cell < cells.cellCount(); ++cell) {
-        if (timesFewer * around[cell] > wall[cell])
-            kept.insert(kept.end(), cells.pointsIn(cell).begin(), cells.pointsIn(cell).end());
-    }
-    return kept;
+    std::erase_if(points, [&](const RyGePoint2d& p) {
+        const int cell = layout->cellOf(p);
+        return timesFewer * around[cell] <= wall[cell];
+    });
+    return points;
 }
 
 }  // namespace Norvane::Ko::detail

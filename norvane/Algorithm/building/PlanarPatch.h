@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <optional>
 #include <vector>
@@ -18,6 +19,8 @@ struct PlanarPatch {
     double spacing = 0.0, largestSpacing = 0.0;
     PlaneFitRecord plane;
 
+    /// The size of squares that hold points wherever the surface is.
+    double paneCell() const { return std::max(2.0 * spacing, largestSpacing); }
     /// Wider gaps between the points are openings; 0 where all are spread evenly.
     double widestGap() const { return largestSpacing > spacing ? widestGapInSpacings * largestSpacing : 0.0; }
 };

@@ -103,7 +103,7 @@ ErrorCode ExtractLevelLocationWorker(PCDataBase& data, double spacing, const Lev
     Progress stage(progress, 0.3);
     ErrorCode code = RotateCloudToUp(data, ToRyGeVector3d(option.upDirection), cloud, stage);
     if (code != ErrorCode::Success) return code;
-    LeaveOutViews(cloud, spacing, LargestSpacingInBuilding(data, spacing));
+    LeaveOutViews(cloud, data, spacing);
     PCXYZSpace grid;
     cloud.buildGrid(spacing, cellSizeInSpacings, grid);
     progress.setProgress(0.5);

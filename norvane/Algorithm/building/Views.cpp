@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
-#include <iterator>
 #include <memory>
 #include <set>
 #include <span>
@@ -79,11 +78,20 @@ std::vector<int> LevelsOf(const std::vector<Column>& columns)
     return levels;
 }
 
-/// Whether a column has a floor or a ceiling, and something else above or below it, unlike a lawn.
+/// How many voxels lie from a floor to what else is in a room, at least.
+constexpr int apart = 3;
+
+/// Whether all of a column lies at one height, like a lawn.
+bool IsLow(const Column& column)
+{
+    return column.back().k - column.front().k < apart;
+}
+
+/// Whether a column has a floor or a ceiling, and something else above or below it.
 bool IsIndoors(const Column& column, const std::vector<int>& levels)
 {
     // A level may lie on the border between two layers.
-    constexpr int nearby = 1, apart = 3;
+    constexpr int nearby = 1;
     return std::ranges::any_of(levels, [&](int level) {
         return (level - column.front().k >= apart || column.back().k - level >= apart) &&
                std::ranges::any_of(column, [&](const Voxel& v) { return std::abs(v.k - level) <= nearby; });
@@ -154,25 +162,18 @@ Region FindBuilding(const LevelledCloud& cloud, double cellSize)
     constexpr double quarter = 0.25;
     const std::vector<Voxel> voxels = VoxelsOf(cloud, cellSize);
     std::vector<Column> columns = ColumnsOf(voxels);
-    // Farther out, a wide lawn would outweigh the floors and ceilings.
-    constexpr StrayPoints farOut = {.oneIn = 10, .distance = 0.0};
-    const BBox core = BoxWithoutStrays(*cloud.data, farOut);
-    std::vector<Column> inCore;
-    std::ranges::copy_if(columns, std::back_inserter(inCore), [&](const Column& column) {
-        const double x = cloud.box.minimum.x + (column.front().i + 0.5) * cellSize;
-        const double y = cloud.box.minimum.y + (column.front().j + 0.5) * cellSize;
-        return core.minimum.x < x && x < core.maximum.x && core.minimum.y < y && y < core.maximum.y;
-    });
-    std::vector<int> levels = LevelsOf(inCore);
-    // A small room has too few columns there.
-    if (levels.empty()) levels = LevelsOf(columns);
+    // A wide lawn would outweigh the floors and ceilings.
+    std::erase_if(columns, IsLow);
+    const std::vector<int> levels = LevelsOf(columns);
     std::erase_if(columns, [&](const Column& column) { return !IsIndoors(column, levels); });
     if (columns.empty()) return {};
 
     std::vector<int> heights;
     for (const Column& column : columns)
         heights.push_back(column.back().k - column.front().k);
-    const double cells = quarter * MedianOf(std::move(heights)), side = cells * cellSize;
+    const double storeys = std::max(1.0, static_cast<double>(levels.size()) - 1.0);
+    const double roomHeight = MedianOf(std::move(heights)) / storeys;
+    const double cells = std::max(1.0, quarter * roomHeight), side = cells * cellSize;
     std::set<Square> squares;
     for (const Column& column : columns)
         squares.emplace(column.front().i / cells, column.front().j / cells);
@@ -186,12 +187,13 @@ Region FindBuilding(const LevelledCloud& cloud, double cellSize)
 
 }  // namespace
 
-void LeaveOutViews(LevelledCloud& cloud, double spacing, double largestSpacing)
+double LeaveOutViews(LevelledCloud& cloud, PCDataBase& data, double spacing)
 {
     // Cubes that leave no gaps in a floor.
     constexpr double cellInSpacings = 5.0, cellInLargestSpacings = 2.0;
     constexpr double mostPoints = 0.7;
-    if (!MayHaveViews(cloud)) return;
+    if (!MayHaveViews(cloud)) return 1.0;
+    const double largestSpacing = LargestSpacingInBuilding(data, spacing, mostPoints);
     const Region building =
         FindBuilding(cloud, std::max(cellInSpacings * spacing, cellInLargestSpacings * largestSpacing));
     std::vector<Point3d> inside;
@@ -203,10 +205,11 @@ void LeaveOutViews(LevelledCloud& cloud, double spacing, double largestSpacing)
             outside += cloud.box.contains(ToRyGePoint3d(p));
         }
     }
-    const auto most = static_cast<std::size_t>(mostPoints * static_cast<double>(inside.size() + outside));
-    if (outside == 0 || inside.size() < most) return;
+    const double share = static_cast<double>(inside.size()) / static_cast<double>(inside.size() + outside);
+    if (outside == 0 || share < mostPoints) return 1.0;
     cloud.data = std::make_unique<PCDataDefault>(std::move(inside));
     cloud.box = BoxWithoutStrays(*cloud.data);
+    return share;
 }
 
 }  // namespace Norvane::Ko::detail

@@ -84,7 +84,8 @@ std::vector<RyGePoint2d> PointsAlong(const std::vector<RyGePoint2d>& polygon, do
     return points;
 }
 
-/// Leaves out points that only seemed to lie on the rim: far from a scanner there are gaps all around them.
+/// Leaves out points that lie around smaller pieces, or only seemed to lie on the rim: far from a scanner
+/// there are gaps all around them.
 void KeepPointsNear(const std::vector<RyGePoint2d>& rim, double distance, PlaneInfo& plane)
 {
     const std::vector<RyGePoint3d> along = plane.frame->lift(PointsAlong(rim, distance));

@@ -238,21 +238,21 @@ bool PlaneSearch::isPlane(Growth& plane) const
 }
 
 /// Whether the plane took most points near it from its cells, but for those of another surface along it. What
-/// it only cuts through goes on right beside it. Small faces share their cells with others, which soon lead
-/// away from them.
+/// it only cuts through goes on right beside it. Small faces share their cells with others, but these soon
+/// lead away.
 bool PlaneSearch::fillsItsCells(Growth& plane) const
 {
-    constexpr double most = 0.7;
-    // Noise doesn't reach so far. Points spread evenly through the slab of a plane reach twice their median.
-    constexpr double medians = 12.0, leastOfSlab = 2.0;
+    constexpr double mostCells = 0.7;
+    // Noise reaches about five of them, points spread evenly through the slab of a plane only two.
+    constexpr double medians = 8.0;
+    constexpr std::size_t samples = 1000;
     const auto offsetOf = [&](int i) {
         return std::abs(plane.offsetOf(points_[static_cast<std::size_t>(i)]));
     };
-    std::vector<double> offsets(plane.indices.size());
-    std::ranges::transform(plane.indices, offsets.begin(), offsetOf);
-    const double reach = std::max(leastOfSlab * exactness_, medians * MedianOf(std::move(offsets)));
-    // The next line of a scanner may lie farther off.
-    const auto isNear = [&](int i) { return inLines_ || offsetOf(i) <= reach; };
+    std::vector<double> offsets;
+    for (std::size_t i = 0; i < plane.indices.size(); i += 1 + plane.indices.size() / samples)
+        offsets.push_back(offsetOf(plane.indices[i]));
+    const double reach = medians * MedianOf(std::move(offsets));
 
     std::ranges::sort(plane.sources, {}, &Source::cell);
     std::size_t cells = 0, filled = 0;
@@ -261,9 +261,11 @@ bool PlaneSearch::fillsItsCells(Growth& plane) const
         std::ptrdiff_t count = 0;
         for (; source != plane.sources.end() && source->cell == cell; ++source)
             count += static_cast<std::ptrdiff_t>(source->count);
-        filled += count >= std::ranges::count_if(cell->GetPtIndices(), isNear) || isLayerBeside(*cell, plane);
+        const auto left =
+            std::ranges::count_if(cell->GetPtIndices(), [&](int i) { return offsetOf(i) <= reach; });
+        filled += count >= 2 * left || isLayerBeside(*cell, plane);
     }
-    return static_cast<double>(filled) >= most * static_cast<double>(cells);
+    return static_cast<double>(filled) >= mostCells * static_cast<double>(cells);
 }
 
 /// Whether what a plane left in a cell is another surface along it: the other face of a thin wall, say.

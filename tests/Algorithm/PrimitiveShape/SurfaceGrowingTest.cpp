@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <utility>
 
 #include "tests/support/Scenes.h"
 
@@ -40,8 +41,7 @@ TEST(SurfaceGrowing, RingsOfPointsOnACeilingAreNotCurved)
 {
     // Right above a scanner, as long as noise is smaller than the ring. The best plane through a short piece
     // of it is upright.
-    constexpr int count = 60;
-    for (const double turn : {0.6, 1.5, 6.0}) {
+    for (const auto& [turn, count] : {std::pair{0.6, 60}, {1.5, 60}, {6.0, 60}, {6.0, 6000}}) {
         SCOPED_TRACE(turn);
         SurfaceRegion ring;
         for (int i = 0; i < count; ++i) {

@@ -213,12 +213,12 @@ TEST(FloorPlan, HasAllWallsOfARoomTakenInLines)
 TEST(FloorPlan, OfABuildingWithAViewOutOfItsWindows)
 {
     const std::vector<Point3d> building = Building(sides).hostPoints();
-    for (const double lawn : {-0.5, -6.0}) {
-        SCOPED_TRACE(lawn);
+    for (const auto& [lawn, seen] : {std::pair(-0.5, 100), {-6.0, 100}, {-0.3, 5000}}) {
+        SCOPED_TRACE(testing::Message() << seen << " points at " << lawn);
         std::mt19937 random(1);
         std::uniform_real_distribution<double> anywhere(-50.0, 50.0);
         std::vector<Point3d> points = building;
-        for (int i = 0; i < 100; ++i)
+        for (int i = 0; i < seen; ++i)
             points.push_back({anywhere(random), anywhere(random), lawn});
         TestData data(points);
         FloorPlanResult plan;
@@ -264,6 +264,18 @@ TEST(FloorPlan, TellsCupboardsAndBeamsFromWalls)
                   ErrorCode::Success);
         EXPECT_EQ(result.wallLines.size(), lines) << ratio;
     }
+}
+
+TEST(FloorPlan, HasAWallBehindCupboards)
+{
+    Scene scene = Building({sides[0], sides[1], sides[3], {{5, 8}, {5.4, 8}}});
+    scene.addRectangle({0, 8, 2.3}, {10, 0, 0}, {0, 0, height - 2.3});
+    scene.addRectangle({0, 7.4, 0}, {10, 0, 0}, {0, 0, 2.3});
+    TestData data(scene.hostPoints());
+    FloorPlanResult result;
+    ASSERT_EQ(GenerateFloorPlan(data.handle, {.columnRatio = 0.8}, result, nullptr), ErrorCode::Success);
+    const auto isBehind = [](const CurveRecord2d& wall) { return wall.d0 > 7.9 && wall.d2 > 7.9; };
+    EXPECT_EQ(std::ranges::count_if(result.wallLines, isBehind), 1);
 }
 
 TEST(FloorPlan, KeepsWhatTheHostCollects)

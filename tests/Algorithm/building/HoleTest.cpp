@@ -91,6 +91,33 @@ TEST(Hole, OfAWallScannedFromNearItsEnd)
     }
 }
 
+/// Towards the walls, points get sparser: a little under a high ceiling, or tenfold. Glass may return a few.
+TEST(Hole, OfACeilingIsItsHatch)
+{
+    struct Case {
+        const char* what;
+        double length, height, step, dust;
+    };
+    for (const auto& [what, length, height, step, dust] : {Case{"high", 5.0, 1.5, 0.013, 0.0},
+                                                           {"low", 6.0, 1.0, 0.01, 0.0},
+                                                           {"with a skylight", 5.0, 1.5, 0.01, 0.03}})
+    {
+        SCOPED_TRACE(what);
+        const double width = 0.8 * length;
+        TripodScan scan(0.002);
+        const int ceiling = scan.addRectangle({0, 0, height}, {length, 0, 0}, {0, width, 0});
+        scan.cutOpening(ceiling, {0.3, 0.3}, {0.3 + 0.9 / length, 0.3 + 0.7 / width});
+        scan.addPane({0.3 * length, 0.3 * width, height}, {0.9, 0, 0}, {0, 0.7, 0}, dust);
+        scan.takeFrom({0.55 * length, 0.42 * length, 0}, step);
+        TestData data(scan.hostPoints());
+        HoleInfoResult result;
+        ASSERT_EQ(ExtractHole(data.handle, {}, result, nullptr), ErrorCode::Success);
+        const auto [shorter, longer] = std::minmax(result.width, result.height);
+        EXPECT_NEAR(longer, 0.9, 0.08);
+        EXPECT_NEAR(shorter, 0.7, 0.08);
+    }
+}
+
 TEST(Hole, OfAPlateScannedInLines)
 {
     for (const double angle : {0.0, pi / 2}) {

@@ -305,6 +305,8 @@ TEST(PlaneBoundary, GoesAroundTheLargestPiece)
         for (const std::unique_ptr<PrimitiveCurve>& curve : plane.curves)
             corners.push_back(curve->StartPoint());
         EXPECT_NEAR(AreaOfPolygon(corners), 9.0, perimeter * spacing);
+        for (const RyGePoint3d& p : plane.boundaryPoints)
+            EXPECT_NEAR(tilted.project(p).x, 1.5, 1.5 + 5.0 * spacing);
         ASSERT_EQ(ExtractPlaneBoundary(plane, BoundaryMethod::ConcaveHull), ErrorCode::Success);
         EXPECT_NEAR(AreaOfPolygon(tilted.project(plane.boundaryPoints)), 9.0, perimeter * spacing);
     }

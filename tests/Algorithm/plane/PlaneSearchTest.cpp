@@ -13,19 +13,20 @@
 #include "tests/support/Rooms.h"
 #include "tests/support/Scenes.h"
 #include "tests/support/TestData.h"
+#include "tests/support/TripodScan.h"
 
 namespace Norvane::Ko {
 namespace {
 
 constexpr double degree = std::numbers::pi / 180.0;
 
-std::vector<Plane> AutomaticPlanes(const std::vector<Point3d>& points)
+std::vector<Plane> AutomaticPlanes(const std::vector<Point3d>& points, double smallestPercent = 1.0)
 {
     TestData data(points);
     AutoPlaneOption option = defaultAutoPlaneOption();
     option.computeBoundary = false;
     option.secondBoundaryFlag = true;
-    option.minPlaneSizePercent = 1.0;
+    option.minPlaneSizePercent = smallestPercent;
     PlaneResult result;
     AutoExtractPlane(data.handle, option, result, nullptr);
     return result.planes;
@@ -102,9 +103,49 @@ TEST(PlaneSearch, FindsTheFacesOfRoomsAndNothingAslant)
     }
 }
 
+TEST(PlaneSearch, FindsTreadsAndRisersOfStairs)
+{
+    constexpr int steps = 9;
+    constexpr double tread = 0.28, rise = 0.17, width = 1.2;
+    TripodScan scan(0.002);
+    scan.addRectangle({-13, -11, 0}, {13, 0, 0}, {0, 23, 0});
+    std::vector<int> faces;
+    for (int i = 0; i < steps; ++i) {
+        const int sides = scan.addBox({i * tread, 0, 0}, {(i + 1) * tread, width, (i + 1) * rise});
+        faces.insert(faces.end(), {sides, sides + 5});
+    }
+    scan.takeFrom({-1.2, 0.5, 1.7}, 0.01);
+    int seen = 0;
+    const std::vector<Plane> automatic = AutomaticPlanes(scan.hostPoints(), 0.1),
+                             within = PlanesWithin(0.01, scan.hostPoints());
+    for (const int face : faces) {
+        constexpr double clearlySeen = 200.0;
+        RyGeVector3d sum;
+        double count = 0.0;
+        for (std::size_t i = 0; i < scan.points().size(); ++i) {
+            if (scan.labels()[i] != face) continue;
+            sum += scan.points()[i].asVector();
+            ++count;
+        }
+        if (count < clearlySeen) continue;
+        const RyGePoint3d middle = RyGePoint3d{} + 1.0 / count * sum;
+        const auto isFace = [&](const Plane& plane) {
+            const double cosine = ToRyGeVector3d(plane.normal).dotProduct(scan.normalAt(face, middle)),
+                         share = static_cast<double>(plane.points.size()) / count;
+            return std::abs(cosine) > std::cos(2.0 * degree) && share > 0.6 && share < 1.5 &&
+                   ToRyGePoint3d(plane.centre).distanceTo(middle) < 0.05;
+        };
+        SCOPED_TRACE(testing::Message() << count << " points around " << middle.x << ", " << middle.z);
+        EXPECT_EQ(std::ranges::count_if(automatic, isFace), 1);
+        EXPECT_EQ(std::ranges::count_if(within, isFace), 1);
+        ++seen;
+    }
+    EXPECT_GE(seen, 12);
+}
+
 TEST(PlaneSearch, TableTopsEndAtTheWallsOfANoisyScan)
 {
-    for (const unsigned seed : {13U, 14U, 33U}) {
+    for (const unsigned seed : {30U, 31U, 41U}) {
         SCOPED_TRACE(seed);
         const Rooms rooms({}, seed);
         const Scan scan = TakeScan(rooms.place, ScanKind::handHeld, seed, {40'000, 80'000});
