@@ -35,12 +35,23 @@ bool IsFromAbove(ScanKind kind)
     return kind == ScanKind::airborne || kind == ScanKind::dronePhotos;
 }
 
+constexpr ScanSize usualSize = {50'000, 200'000};
+
+double UsualSide(ScanKind kind, Land land)
+{
+    return kind == ScanKind::airborne && land != Land::lane ? 250.0 : 150.0;
+}
+
 struct Landscape {
     Landscape(ScanKind kind, unsigned seed) : Landscape(kind, seed, LandFor(kind, seed)) {}
     Landscape(ScanKind kind, unsigned seed, Land which, bool isLevel = false,
-              const ScanSize& size = {50'000, 200'000})
+              const ScanSize& size = usualSize)
+        : Landscape(kind, seed, which, isLevel, size, UsualSide(kind, which))
+    {
+    }
+    Landscape(ScanKind kind, unsigned seed, Land which, bool isLevel, const ScanSize& size, double side)
         : kind(kind),
-          land(which, kind == ScanKind::airborne && which != Land::lane ? 250.0 : 150.0, seed, isLevel),
+          land(which, side, seed, isLevel),
           scan(TakeScan(land.place, kind, seed, size)),
           data(scan.points)
     {
@@ -92,6 +103,26 @@ private:
 
     /// The numbers of things with ground beside them.
     std::set<int> standing_;
+};
+
+/// Every other field from the air is only a small plot, with few points.
+struct LandscapeOrPlot : Landscape {
+    LandscapeOrPlot(ScanKind kind, unsigned seed)
+        : LandscapeOrPlot(kind, seed, LandFor(kind, seed), 8.0 + seed % 20)
+    {
+    }
+
+private:
+    static bool isPlot(ScanKind kind, unsigned seed, Land which)
+    {
+        return kind == ScanKind::airborne && which == Land::fields && seed % 2 == 0;
+    }
+    LandscapeOrPlot(ScanKind kind, unsigned seed, Land which, double plot)
+        : Landscape(kind, seed, which, false,
+                    isPlot(kind, seed, which) ? ScanSize{0.6 * plot * plot, 0.6 * plot * plot} : usualSize,
+                    isPlot(kind, seed, which) ? plot : UsualSide(kind, which))
+    {
+    }
 };
 
 /// Which share of an area is taken for something else, however dense its points are.
@@ -480,10 +511,10 @@ void AddLandscapeRows(AccuracyTable& table)
     const std::vector outdoors = {ScanKind::oneTripod,   ScanKind::severalTripods, ScanKind::thinnedTo5,
                                   ScanKind::inLines,     ScanKind::airborne,       ScanKind::dronePhotos,
                                   ScanKind::mixedPixels, ScanKind::mapWithMisses};
-    table.add<Landscape>(outdoors, {{"GroundFilteringEx", FilterGround},
-                                    {"LiDARDataSegmentEx", SegmentData},
-                                    {"LiDARObjectSegmentEx", SegmentObjects},
-                                    {"EstimateLiDARType", EstimateType}});
+    table.add<LandscapeOrPlot>(outdoors, {{"GroundFilteringEx", FilterGround},
+                                          {"LiDARDataSegmentEx", SegmentData},
+                                          {"LiDARObjectSegmentEx", SegmentObjects},
+                                          {"EstimateLiDARType", EstimateType}});
     table.add<LevelLandscape>(outdoors, {{"GroundFilteringEx, morphological", FilterLevelGround}});
     // With other scans, the headers send people to the operations above.
     const std::vector fromAbove = {ScanKind::airborne, ScanKind::dronePhotos};

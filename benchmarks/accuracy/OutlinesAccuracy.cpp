@@ -25,13 +25,16 @@ std::string_view NameOf(OutlineKind kind)
 struct OutlineToMove {
     OutlineToMove(OutlineKind kind, unsigned seed) : random{std::mt19937(seed)}
     {
+        // Some of the arcs are those of a road, with straights and splines between them.
+        const bool isRoad = kind == OutlineKind::arcs && seed % 5 < 2;
         const double size = kind == OutlineKind::plate  ? random.magnitudeBetween(0.1, 5.0)
+                            : isRoad                    ? random.magnitudeBetween(100.0, 3000.0)
                             : kind == OutlineKind::room ? random.between(2.0, 20.0)
                                                         : random.magnitudeBetween(5.0, 500.0);
         DrawnOutline (DrawnOutlines::*const makers[])(double) = {
             &DrawnOutlines::parcel, &DrawnOutlines::plate, &DrawnOutlines::smooth, &DrawnOutlines::arcs,
             &DrawnOutlines::room};
-        outline = (random.*makers[static_cast<int>(kind)])(size);
+        outline = isRoad ? random.road(size) : (random.*makers[static_cast<int>(kind)])(size);
         const double scale = seed % 3 == 1 ? 1000.0 : 1.0;
         if (seed % 3 == 2) place = RyGeMatrix3d::makeTranslation({512345.678, 5234567.891, 0.0});
         if (seed % 2 == 1) place = place.productOf(RyGeMatrix3d::makeRotation(1.0, {1.0, 2.0, 3.0}, {}));

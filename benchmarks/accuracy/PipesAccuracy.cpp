@@ -371,7 +371,29 @@ void JudgeDetectPipe(PlantScan& scene, Judgement& judgement)
     JudgePieces(scene, scene.detected(), judgement);
 }
 
-/// Right: a pick on a clear pipe answers this pipe, and nothing that can't be.
+/// The clear pipes to which a search goes on through elbows that show well, from those places of a pipe.
+std::vector<std::size_t> PipesBehindElbows(const PlantScan& scene, std::size_t which,
+                                           const std::vector<RyGePoint3d>& reached)
+{
+    constexpr std::ptrdiff_t fewestPoints = 500;
+    std::vector<std::size_t> behind;
+    for (const Plant::Elbow& elbow : scene.plant.elbows) {
+        if (elbow.from != which && elbow.to != which) continue;
+        const std::size_t other = elbow.from == which ? elbow.to : elbow.from;
+        const auto reachesElbow = [&](const std::vector<RyGePoint3d>& places) {
+            return std::ranges::any_of(places, [&](const RyGePoint3d& p) {
+                return p.distanceTo(elbow.middle()) < elbow.bendRadius() * elbow.turn / 2.0 + 2.0 * step;
+            });
+        };
+        if (scene.sights[other].isClear && reachesElbow(reached) &&
+            reachesElbow(scene.sights[other].places) &&
+            std::ranges::count(scene.scan.labels, elbow.label) >= fewestPoints)
+            behind.push_back(other);
+    }
+    return behind;
+}
+
+/// Right: a pick on a clear pipe answers this pipe and those behind its elbows, and nothing that can't be.
 void JudgeExtractPipe(PlantScan& scene, Judgement& judgement)
 {
     constexpr std::size_t picks = 3;
@@ -391,6 +413,10 @@ void JudgeExtractPipe(PlantScan& scene, Judgement& judgement)
         const std::vector<RyGePoint3d> places =
             PlacesInReach(scene, which, scene.scan.toPlace(scene.scan.points[seed]));
         if (MatchOf(scene, which, found, places).covered < 0.6) wrong = "missed";
+        for (const std::size_t next : PipesBehindElbows(scene, which, places)) {
+            if (MatchOf(scene, next, found).pieces.empty())
+                wrong = "missed " + Describe(ToFound(scene.plant.pipes[next])) + " behind an elbow of";
+        }
         for (const Found& piece : found) {
             if (!IsReal(scene, piece)) wrong = "none there: " + Describe(piece) + " from";
         }

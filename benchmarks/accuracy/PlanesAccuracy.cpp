@@ -234,7 +234,7 @@ bool IsFound(const FurnishedRooms& scene, const Rooms::Face& face, const std::ve
 void JudgePlanes(const FurnishedRooms& scene, const std::vector<Plane>& planes, Judgement& judgement)
 {
     constexpr double mostly = 0.6;
-    constexpr double fewestOfFurniture = 500.0;
+    constexpr double fewestOfFurniture = 1000.0;
     constexpr std::array names = {"floor", "ceiling", "wall", "wall", "wall", "wall"};
     std::vector<PlaneParts> parts;
     for (const Plane& plane : planes)

@@ -50,7 +50,7 @@ struct Pipe {
 /// Follows the pipe on which the point of the scan nearest to `seed` lies, from piece to piece, and appends
 /// its straight pieces and elbows in the order in which they are found; `CorrectPipe` orders and joins them.
 /// Where something hides the pipe, such as a flange, a support or a shadow, it goes on behind it, up to 0.8
-/// times the length of the straight piece before. Stretches of fewer than 200 points are missed, such as the
+/// times the length of the piece or elbow before. Stretches of fewer than 200 points are missed, such as the
 /// elbows of small pipes: `CorrectPipe` with `standard` puts these back. When no surface shows at `seed` or
 /// beside it, the search goes on from random points, and may answer another pipe of the scan. Of the option
 /// it reads `distanceFactor`, `normalThreshold` and `minSupport`. Success also when there is no pipe; Failed
@@ -69,6 +69,9 @@ NORVANE_API ErrorCode DetectPipe(PCDataHandle& data, const QuadricOption& option
 /// about flat become flat, joints turn by 0, 45 or 90 degrees, and the pieces end where they meet the next
 /// one, its elbow or, at a tee, the axis of the main pipe. Each run starts at the free end of the piece that
 /// comes first in `input`.
+///
+/// 45 degrees stand for any turn of 30 to 60, and less becomes straight. Where a pipe really turns by some
+/// other angle, such as 20 or 30 degrees, what follows behind another bend moves by up to half a metre.
 ///
 /// `standard` gives pipes the nearest nominal size from 1/2 to 12 inches, and elbows the dimensions of
 /// standard fittings of that size, which bend by some 1.6 to 2 diameters, smaller only where there is no
@@ -92,7 +95,8 @@ NORVANE_API ErrorCode CorrectPipe(const Pipe& input, bool standard, Pipe& output
                                   IProgressCallback* callback);
 
 // Single steps of that correction, for lists of straight pieces. They change the lists in place and answer
-// InvalidInput, with the lists unchanged, when a list is empty or the arguments don't fit together.
+// InvalidInput, with the lists unchanged, when a list is empty or holds what is no number, or when the
+// arguments don't fit together.
 
 /// Gives diameters that differ by at most 5 % their mean; `snap` makes it the nearest nominal size.
 /// 0 stands for an unknown diameter; InvalidInput also for what is negative or no number.

@@ -19,7 +19,8 @@ namespace Norvane::Ko {
 struct NormalEstimationOption {
     /// 1: all neighbours count alike. Any other value: nearer neighbours count more.
     int method = 1;
-    /// How many neighbours each normal is fitted to, at least 5.
+    /// How many neighbours each normal is fitted to, at least 5. Noise of half the point spacing and more
+    /// wants 60.
     std::size_t k = 30;
     /// Turns all normals to the side from which their surface can be seen from above: into the air outdoors,
     /// but into the walls of a room, whose ceiling then looks up. Remove stray points first.
@@ -85,8 +86,9 @@ struct CurvatureCalcOptions {};
 /// `PCDataBase::maxCurvatureAt` and `minCurvatureAt`. `InvalidInput` for data that is not in memory.
 ///
 /// They follow from all points within 20 times the mean spacing, and are right where the surface bends in a
-/// radius at least as large. Down to a quarter of it, most are right to 30 %. A million points take some 30
-/// seconds, also where a scan is much denser than on average, as near the scanner.
+/// radius at least as large. Down to half of it, most are right to 30 %; tighter bends may be off by 60 %. A
+/// million points take some 30 seconds, also where a scan is much denser than on average, as near the
+/// scanner.
 NORVANE_API ErrorCode CalcCurvatures(PCDataHandle& handle, CurvatureCalcOptions& options);
 
 // Outliers
@@ -106,9 +108,10 @@ struct OutlierRemovalResult {
 };
 
 /// Finds the points that lie apart from all others. Not among them are rays that hit nothing, which a scanner
-/// puts in one place, and most points that hang in the air between an edge and what is behind it. The data
-/// keeps what is found: to be rid of it, make new data from the rest. `Failed` for data that is not in
-/// memory, fewer than 2 points, a `k` of 0 or a threshold that is not a number.
+/// puts in one place, most points that hang in the air between an edge and what is behind it, and strays as
+/// close to each other as rain. The data keeps what is found: to be rid of it, make new data from the rest.
+/// `Failed` for data that is not in memory, fewer than 2 points, a `k` of 0 or a threshold that is not a
+/// number.
 NORVANE_API ErrorCode RemovePCSparseOutliers(PCDataHandle& handle, OutlierRemovalOption option,
                                              OutlierRemovalResult& result, IProgressCallback* callback);
 
@@ -123,8 +126,8 @@ struct SmoothedResult {
 };
 
 /// Moves each point towards the face on which it lies, as its neighbours there suggest. That takes off about
-/// half of the noise and keeps edges. The data stays as it is. `Failed` for
-/// data that is not in memory, and when the callback asked to stop while it was still being prepared.
+/// half of the noise and keeps edges. The data stays as it is. `Failed` for data that is not in memory, and
+/// when the callback asked to stop while it was still being prepared.
 NORVANE_API ErrorCode SmoothPointCloud(PCDataHandle& handle, SmoothOption& option, SmoothedResult& result,
                                        IProgressCallback* callback);
 

@@ -249,7 +249,7 @@ struct PrimitiveExtractOptions {
 // average a noisier one in cells first. A hand-held scanner's view of a hopper from one side may also fit a
 // flatter cone about another axis.
 
-/// Leaves the points of the result empty.
+/// Leaves the points of the result empty. Up to 400 points must lie around at least 30 degrees of a cylinder.
 NORVANE_API ErrorCode PropagateCylinder(PCDataHandle& data, Point3d seed, const QuadricOption& option,
                                         Cylinder& result, IProgressCallback* callback);
 NORVANE_API ErrorCode PropagateCone(PCDataHandle& data, Point3d seed, const QuadricOption& option,

@@ -127,7 +127,7 @@ std::vector<Side> SidesOf(const DrawnOutline& outline)
             sides.emplace_back(corner, next);
             continue;
         }
-        constexpr double slight = 1e-9;
+        constexpr double slight = 2e-10;
         const double tolerance = slight * std::abs(next.point - corner.point);
         const RyGeImpNurbCurve3d spline = SplineOf(corner, next);
         for (double piece = 0.0; piece < spline.getInterval().upper; ++piece)
@@ -568,8 +568,8 @@ DrawnOutline DrawnOutlines::road(double size)
         const Point &end = ends[i], in = end - ends[(i + count - 1) % count],
                     out = ends[(i + 1) % count] - end;
         const double room = std::min(std::abs(in), std::abs(out));
-        const double share = std::clamp(between(-0.3, 1.3), 0.0, 1.0);
-        Bend(std::arg(out / in), share)
+        const double shares[] = {0.0, between(0.2, 0.8), 1.0};
+        Bend(std::arg(out / in), shares[engine() % 3])
             .add(end, in / std::abs(in), room * between(0.1, 0.45), millimetre, corners);
     }
     return WithAnyFirstCorner(*this, std::move(corners));

@@ -100,7 +100,10 @@ HeightMap Outdoors::makeGround(bool isLevel)
     // A tilt, long waves and small bumps.
     const double steepest = land_ == Land::city ? 3.0 : land_ == Land::wood ? 22.0 : 10.0;
     const bool isSteep = land_ == Land::village && happens(0.25);
-    const double tilt = std::tan((isSteep ? between(10.0, 18.0) : between(0.0, steepest)) * pi / 180.0);
+    const double tilt = std::tan((isSteep      ? between(10.0, 18.0)
+                                  : isCutOut() ? between(20.0, 30.0)
+                                               : between(0.0, steepest)) *
+                                 pi / 180.0);
     const double downhill = between(0.0, 2.0 * pi), lengthX = between(8.0, 20.0),
                  lengthY = between(6.0, 16.0);
     const double waveX = between(0.0, land_ == Land::city ? 0.3 : 1.5);
@@ -114,7 +117,7 @@ HeightMap Outdoors::makeGround(bool isLevel)
                waveX * std::sin(x / lengthX + startX) + waveY * std::sin(y / lengthY + startY) +
                bumps * std::sin(1.1 * x + startY) * std::sin(0.9 * y + startX);
     };
-    if (land_ == Land::wood) return HeightMap(side_, hills);
+    if (land_ == Land::wood || isCutOut()) return HeightMap(side_, hills);
 
     if (land_ == Land::quarry) {
         const double step = between(5.0, 12.0), bench = between(14.0, 28.0), first = 0.25 * side_;
@@ -388,6 +391,7 @@ void Outdoors::growFields()
 {
     for (int i = 0; i < side_ * side_ / 2500.0; ++i)
         addTree(between(0.0, side_), between(0.0, side_), between(5.0, 14.0), between(0.4, 1.0));
+    if (isCutOut()) return;
     for (int i = 0; i < 3; ++i) {
         const double y = between(0.1, 0.9) * side_;
         for (double x = 0.0; x < side_; x += 2.0) {

@@ -26,7 +26,8 @@ private:
 };
 
 /// A square piece of land from the origin on, and what stands on it: random, but known. A road runs along y
-/// through its middle, evenly up or down, except in woods and quarries. Vehicles scan from there.
+/// through its middle, evenly up or down, except in woods and quarries. Vehicles scan from there. Fields of
+/// less than 50 m are cut out of a hillside, and have no road.
 class Outdoors : private RandomScene {
 public:
     enum class Kind { ground, house, tree, car, low };
@@ -52,6 +53,7 @@ public:
 
 private:
     bool happens(double chance) { return between(0.0, 1.0) < chance; }
+    bool isCutOut() const { return land_ == Land::fields && side_ < 50.0; }
     HeightMap makeGround(bool isLevel);
     void addStations();
 

@@ -133,7 +133,7 @@ void Plant::makeRack()
                 route.corners[1].x = x;
                 route.corners.push_back({x, y, end});
             }
-            lay(route, true);
+            lay(route);
             y += size.radius() + between(0.1, 0.3);
         }
         width = std::max(width, y);
@@ -213,7 +213,7 @@ void Plant::addRuns(int count, const BBox& box)
         const Route route = anyRoute(box, hasTee ? &main : nullptr);
         if (!isFree(route, box, hasTee ? &main : nullptr)) continue;
         if (hasTee) plain_.erase(plain_.begin() + static_cast<std::ptrdiff_t>(place));
-        lay(route, true);
+        lay(route);
         ++laid;
     }
 }
@@ -278,7 +278,7 @@ bool Plant::isFree(const Route& route, const BBox& box, const Pipe* main) const
     return true;
 }
 
-void Plant::lay(const Route& route, bool hasFittings)
+void Plant::lay(const Route& route)
 {
     const std::vector<RyGePoint3d>& corners = route.corners;
     std::size_t which = route.size;
@@ -293,7 +293,7 @@ void Plant::lay(const Route& route, bool hasFittings)
         const RyGePoint3d from = corners[i] + taken * direction;
         const double length = from.distanceTo(corners[i + 1]) - CornerLength(pipeSizes[which], turn);
         const RyGePoint3d middle = from + 0.5 * length * direction;
-        if (hasFittings && which > 0 && length > 1.0 && happens(0.3)) {
+        if (which > 0 && length > 1.0 && happens(0.3)) {
             const PipeSize &large = pipeSizes[which], &small = pipeSizes[which - 1];
             layPipe(from, middle, large.radius());
             place.world.addCone(middle, large.reducer * direction, large.radius(), small.radius());
@@ -302,8 +302,11 @@ void Plant::lay(const Route& route, bool hasFittings)
                     corners[i + 1] - CornerLength(small, turn) * direction, small.radius());
         } else {
             layPipe(from, from + length * direction, pipeSizes[which].radius());
-            if (hasFittings && length > 0.8 && happens(0.4)) {
-                layFlange(from + between(0.3, 0.7) * length * direction, direction, pipeSizes[which]);
+            if (length > 0.8 && happens(0.4)) {
+                // Anywhere; one in four beside an elbow.
+                const double room = 2.0 * pipeSizes[which].flangeThickness;
+                const double place = std::clamp(between(-0.17, 1.17) * length, room, length - room);
+                layFlange(from + place * direction, direction, pipeSizes[which]);
             } else if (length > 0.8) {
                 plain_.push_back(pipes.size() - 1);
             }

@@ -93,7 +93,7 @@ private:
     bool isFree(const Route& route, const BBox& box, const Pipe* main) const;
     void keepFree(const RyGePoint3d& from, const RyGePoint3d& to, double radius);
 
-    void lay(const Route& route, bool hasFittings);
+    void lay(const Route& route);
     void layPipe(const RyGePoint3d& from, const RyGePoint3d& to, double radius);
     void layFlange(const RyGePoint3d& centre, const RyGeVector3d& axis, const PipeSize& size);
 

@@ -105,6 +105,7 @@ Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(
     if (data == nullptr || setup.prototype == nullptr) return ErrorCode::InvalidInput;
     const SurfaceTolerance tolerance = {setup.options.distanceTolerance,
                                         static_cast<float>(0.98 * setup.options.normalThreshold)};
+    const bool isNoisy = ReachOfNoise(*data) > 0.0;
     FreePoints points(*data);
     std::vector<std::size_t> seeds(points.size());
     std::iota(seeds.begin(), seeds.end(), std::size_t{0});
@@ -121,7 +122,7 @@ Norvane::Ko::ErrorCode QuadricSurfacePropagate::DetectAll(
             const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(setup.prototype);
             if (cylinder != nullptr && worker.region_.size() > mostPointsOfRemnants &&
                 LiesAround(*cylinder, worker.region_.points, leastTurn) &&
-                IsCylinder(*cylinder, worker.region_, points.isNoisy()) &&
+                IsCylinder(*cylinder, worker.region_, isNoisy) &&
                 points.shareOff(worker.region_, *cylinder, setup.options.distanceTolerance) < mostOff)
                 shapes.push_back(std::move(shape));
         }

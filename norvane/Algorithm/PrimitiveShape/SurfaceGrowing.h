@@ -4,7 +4,6 @@
 #include <limits>
 #include <memory>
 #include <numbers>
-#include <optional>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -63,12 +62,6 @@ struct GrowingRegion : SurfaceRegion {
 /// that are asked about, however many there are.
 class FreePoints {
 public:
-    /// Whether noise is about as large as the point spacing.
-    bool isNoisy()
-    {
-        if (!isNoisy_) isNoisy_ = ReachOfNoise(*data_) > 0.0;
-        return *isNoisy_;
-    }
     /// Borrows the data, which must have normals.
     explicit FreePoints(PCDataBase& data) : data_(&data), tenNeighbours_(data, 10), taken_(data.size()) {}
 
@@ -119,7 +112,6 @@ public:
     double shareOff(const SurfaceRegion& region, const Primitive& surface, double distance);
 
 private:
-    std::optional<bool> isNoisy_;
     PCDataBase* data_;
     NeighbourCountScope tenNeighbours_;
     std::vector<bool> taken_;

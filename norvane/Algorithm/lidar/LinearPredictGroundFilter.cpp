@@ -105,9 +105,18 @@ ErrorCode LinearPredictGroundFilter::Filter(PCDataBase& data, Progress& progress
     if (tiles.cells().empty()) return ErrorCode::Failed;
 
     const GroundFilterOption option = FitToScan(option_, data);
+    // Below trees or a house, too few of the smaller cells may hold ground.
+    const auto filterTile = [&](std::span<PCPoint> all, std::span<const std::uint32_t> tile,
+                                const GroundFilterOption& fitted, std::vector<RyGePoint3d>& found,
+                                Progress& part) {
+        const ErrorCode result = FilterTile(all, tile, fitted, found, part);
+        const bool isGivenUp = result == ErrorCode::Success && found.empty();
+        return isGivenUp && fitted.cellSize < option_.cellSize ? FilterTile(all, tile, option_, found, part)
+                                                               : result;
+    };
     TileTerrain terrain(tiles.cells().size());
     Progress filtering(progress, option_.refineGround ? 0.7 : 1.0);
-    ErrorCode code = ForEachTile(records, tiles, option, terrain, filtering, FilterTile);
+    ErrorCode code = ForEachTile(records, tiles, option, terrain, filtering, filterTile);
     if (code != ErrorCode::Success) return code;
     if (option.refineGround) code = Refine(records, tiles, option, terrain, progress);
     if (code != ErrorCode::Success || !option_.collectTerrain) return code;

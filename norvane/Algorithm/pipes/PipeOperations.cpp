@@ -37,6 +37,13 @@ bool IsFiniteVector(const Vector3d& v)
     return IsFinite({v.x, v.y, v.z});
 }
 
+/// Whether there is a place and a direction for each piece.
+bool AreAxes(const std::vector<Point3d>& points, const std::vector<Vector3d>& directions)
+{
+    return points.size() == directions.size() && std::ranges::all_of(points, IsFinite) &&
+           std::ranges::all_of(directions, IsFiniteVector);
+}
+
 bool HasSizeAndPlace(const PipeElement& piece)
 {
     return IsSize(piece.radius) && IsFinite(piece.point) && IsFiniteVector(piece.vector);
@@ -68,8 +75,7 @@ ErrorCode PipeCoPlanarCorrection(std::vector<Point3d>& points, std::vector<Vecto
                                  const std::vector<bool>& groups)
 {
     const std::size_t count = points.size();
-    if (count == 0 || directions.size() != count || groups.size() != count * count ||
-        !std::ranges::all_of(points, IsFinite) || !std::ranges::all_of(directions, IsFiniteVector))
+    if (count == 0 || groups.size() != count * count || !AreAxes(points, directions))
         return ErrorCode::InvalidInput;
 
     std::vector<PipeAxis> axes = ToPipeAxes(points, directions);
@@ -95,7 +101,7 @@ ErrorCode PipeCoPlanarCorrection(std::vector<Point3d>& points, std::vector<Vecto
 ErrorCode PipeAngleCorrection(std::vector<Point3d>& points, std::vector<Vector3d>& directions, std::size_t i,
                               std::size_t j)
 {
-    if (directions.size() != points.size() || i >= points.size() || j >= points.size())
+    if (i >= points.size() || j >= points.size() || !AreAxes(points, directions))
         return ErrorCode::InvalidInput;
 
     const RyGeVector3d way = ToRyGePoint3d(points[j]) - ToRyGePoint3d(points[i]);

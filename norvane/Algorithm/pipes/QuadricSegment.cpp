@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
+#include "norvane/Algorithm/PrimitiveShape/ElbowPrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/PickedSurface.h"
 #include "norvane/Algorithm/PrimitiveShape/TorusPrimitive.h"
 #include "norvane/Algorithm/pipes/PipeElements.h"
@@ -65,19 +66,29 @@ bool IsClearlyConical(const Primitive& cone, const SurfaceRegion& region)
            SumOfDistances(cylinder, region.points) > handicap * SumOfDistances(cone, region.points);
 }
 
-/// Lets an elbow grow. Where it runs on along a straight pipe and gets ever wider, it starts again and stays
-/// as its sample was.
-bool GrowElbow(FreePoints& points, std::size_t seed, TorusPrimitive& torus, const SurfaceTolerance& tolerance,
-               GrowingRegion& region, const Progress& progress)
+/// Lets an elbow grow together with the pipes at its ends, without which it would run on into them. Their
+/// points stay free.
+bool GrowElbow(FreePoints& points, std::size_t seed, TorusPrimitive& torus, const SurfaceRegion& sample,
+               const SurfaceTolerance& tolerance, GrowingRegion& region, const Progress& progress)
 {
-    const TorusPrimitive sampled = torus;
-    if (!GrowSurface(points, seed, torus, tolerance, region, progress)) return false;
-    if (!IsWide(torus)) return true;
-    if (IsWide(sampled)) return false;
-    points.release(region);
-    torus = sampled;
-    return GrowSurface(points, seed, torus, tolerance, region, progress, false) && FitRegion(torus, region) &&
-           !IsWide(torus);
+    // A fit to all points sometimes leaves the ends where they were.
+    constexpr std::size_t enough = 300;
+    if (IsWide(torus)) return false;
+    ElbowPrimitive elbow(torus.shape, sample.points);
+    region = points.startAt(seed);
+    for (std::size_t before = 0; region.size() > before;) {
+        before = region.size();
+        if (!GrowSurface(points, elbow, tolerance, region, progress)) return false;
+        FitRegion(elbow, ExcerptOf(region, enough));
+    }
+    GrowingRegion own, pipes;
+    for (std::size_t i = 0; i < region.size(); ++i)
+        (elbow.isBesideElbow(region.points[i]) ? own : pipes).append(region, i);
+    points.release(pipes);
+    own.border = own.indices;
+    region = std::move(own);
+    torus.shape = elbow.torus;
+    return region.size() > torus.RequiredSamples() && !IsWide(torus);
 }
 
 /// Free points beside the surfaces found so far, each once.
@@ -101,8 +112,9 @@ public:
     {
         while (!seeds_.empty()) {
             const std::size_t seed = DrawFrom(seeds_);
+            const bool isListed = isListed_[seed];
             isListed_[seed] = false;
-            if (points.isFree(seed)) return seed;
+            if (isListed && points.isFree(seed)) return seed;
         }
         return std::nullopt;
     }
@@ -119,6 +131,15 @@ SurfaceRegion SampleAround(FreePoints& points, std::size_t seed, const SurfaceTo
     SampleSearch search(points, seed, tolerance.normalThreshold);
     search.extendBeyond(size);
     return search.sample().size() < size / 2 ? SurfaceRegion() : search.sample();
+}
+
+/// The part of a sample that is nearest to its seed.
+SurfaceRegion NearestOf(const SurfaceRegion& sample, std::size_t size)
+{
+    SurfaceRegion nearest;
+    for (std::size_t i = 0; i < size; ++i)
+        nearest.append(sample, i);
+    return nearest;
 }
 
 /// Fits a surface to a sample. False when it can't be a pipe, or the sample doesn't lie on it.
@@ -165,38 +186,16 @@ std::vector<PipeEnd> EndsOf(const PrimitiveShape& shape)
             {end, (end - centre).crossProduct(axis).normalized(), elbow.radius}};
 }
 
-PrimitiveShapesNS::Cylinder CylinderAhead(const PipeEnd& end)
-{
-    PrimitiveShapesNS::Cylinder cylinder;
-    cylinder.axisPoint = end.position;
-    cylinder.axis = end.outward;
-    cylinder.radius = end.radius;
-    return cylinder;
-}
-
-/// Where an elbow took some of the pipe behind it, its torus points to the side there: its last points tell
-/// better how the pipe goes on.
-void AlignWithLastPoints(PipeEnd& end, const SurfaceRegion& region)
-{
-    constexpr double reach = 1.5;  // in radii of the tube
-    SurfaceRegion last;
-    for (std::size_t i = 0; i < region.size(); ++i) {
-        if (region.points[i].distanceTo(end.position) < reach * end.radius) last.append(region, i);
-    }
-    CylinderPrimitive pipe(CylinderAhead(end));
-    if (!FitRegion(pipe, last)) return;
-    const RyGeVector3d axis = std::copysign(1.0, pipe.shape.axis.dotProduct(end.outward)) * pipe.shape.axis;
-    end.position = pipe.shape.axisPoint + (end.position - pipe.shape.axisPoint).dotProduct(axis) * axis;
-    end.outward = axis;
-}
-
-/// Adds points on the far side of gaps, where clamps, flanges and shadows hide a pipe: those that lie about
-/// on the same cylinder ahead of this end.
+/// Adds points on the far side of gaps, where clamps, flanges and shadows hide a pipe: those that lie on the
+/// same cylinder ahead of this end.
 void AddBeyondGap(PCDataBase& data, const PipeEnd& end, double widestGap, const SurfaceTolerance& tolerance,
                   const FreePoints& points, PendingSeeds& seeds)
 {
     constexpr int placesAlong = 100, placesAround = 8;
-    const CylinderPrimitive cylinder(CylinderAhead(end));
+    CylinderPrimitive cylinder;
+    cylinder.shape.axisPoint = end.position;
+    cylinder.shape.axis = end.outward;
+    cylinder.shape.radius = end.radius;
     const PlaneFrame across(end.position, end.outward);
     const auto pointAt = [&](double ahead, int k) -> std::optional<std::size_t> {
         const double angle = 2.0 * std::numbers::pi * k / placesAround;
@@ -220,31 +219,14 @@ void AddBeyondGap(PCDataBase& data, const PipeEnd& end, double widestGap, const 
 }
 
 /// The same for both ends of a piece of pipe.
-void AddBeyondGaps(PCDataBase& data, const PrimitiveShape& piece, const SurfaceRegion& region,
-                   const SurfaceTolerance& tolerance, const FreePoints& points, PendingSeeds& seeds)
+void AddBeyondGaps(PCDataBase& data, const PrimitiveShape& piece, const SurfaceTolerance& tolerance,
+                   const FreePoints& points, PendingSeeds& seeds)
 {
-    // In lengths of a straight piece, as where pieces are joined, and in radii of an elbow.
-    constexpr double behindPipe = 0.8, behindElbow = 12.0;
+    constexpr double widestGap = 0.8;  // in lengths of the piece, as where pieces are joined
     const std::vector<PipeEnd> ends = EndsOf(piece);
-    const bool isElbow = dynamic_cast<const TorusShape*>(&piece) != nullptr;
-    for (PipeEnd end : ends) {
-        if (isElbow) AlignWithLastPoints(end, region);
-        const double widestGap =
-            isElbow ? behindElbow * end.radius : behindPipe * ends[0].position.distanceTo(ends[1].position);
-        // The ends of an elbow tell only about where the pipe goes on.
-        const SurfaceTolerance roughly = {std::max(tolerance.distance, static_cast<float>(0.3 * end.radius)),
-                                          0.9F * tolerance.normalThreshold};
-        AddBeyondGap(data, end, widestGap, isElbow ? roughly : tolerance, points, seeds);
-    }
-}
-
-/// Whether a cylinder is about as wide as a piece of pipe found before it.
-bool IsAsWideAsAny(const PrimitiveShapesNS::Cylinder& cylinder, const std::vector<PipeEnd>& ends)
-{
-    constexpr double widest = 1.25;
-    return std::ranges::any_of(ends, [&](const PipeEnd& end) {
-        return cylinder.radius < widest * end.radius && end.radius < widest * cylinder.radius;
-    });
+    for (const PipeEnd& end : ends)
+        AddBeyondGap(data, end, widestGap * ends[0].position.distanceTo(ends[1].position), tolerance, points,
+                     seeds);
 }
 
 }  // namespace
@@ -270,31 +252,16 @@ std::vector<CandidateShape> QuadricSegment::GenerateCandidates(const SurfaceRegi
 std::vector<std::unique_ptr<PrimitiveShape>> QuadricSegment::Detect(PCDataBase& data, std::size_t seed,
                                                                     Progress& progress)
 {
-    if (seed >= data.size()) return {};
-    std::vector<FoundSurface> surfaces = FollowSurfaces(data, seed, progress);
-    RefineElbows(surfaces);
-    std::vector<std::unique_ptr<PrimitiveShape>> shapes;
-    for (FoundSurface& surface : surfaces)
-        shapes.push_back(std::move(surface.shape));
-    return shapes;
-}
-
-std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataBase& data, std::size_t seed,
-                                                                         Progress& progress) const
-{
     constexpr int mostSampleFailures = 30, mostFailures = 10;
+    constexpr std::size_t fewPoints = 100;
     const std::size_t count = data.size();
+    if (seed >= count) return {};
+    isNoisy_ = ReachOfNoise(data) > 0.0;
     FreePoints points(data);
-    PendingSeeds pending(count), behindGaps(count), besidePick(count);
-    std::vector<FoundSurface> surfaces;
-    std::vector<PipeEnd> ends;
-    bool isBehindGap = false;
+    PendingSeeds pending(count), besidePick(count);
+    std::vector<std::unique_ptr<PrimitiveShape>> surfaces;
     const auto drawSeed = [&]() -> std::optional<std::size_t> {
-        if (!surfaces.empty()) {
-            const std::optional<std::size_t> behind = behindGaps.draw(points);
-            isBehindGap = behind.has_value();
-            return behind ? behind : pending.draw(points);
-        }
+        if (!surfaces.empty()) return pending.draw(points);
         // Where no surface shows at the pick itself, one may beside it.
         const std::optional<std::size_t> beside = besidePick.draw(points);
         return beside ? beside : RandomIndex(static_cast<int>(count));
@@ -307,9 +274,7 @@ std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataB
     std::optional next = seed;
     const auto goOn = [&] {
         next = drawSeed();
-        if (next)
-            sample = isBehindGap ? SampleOfPipe(points, *next, tolerance_)
-                                 : SampleAround(points, *next, tolerance_);
+        if (next) sample = SampleAround(points, *next, tolerance_);
     };
     for (; next && !progress.isCancelled(); goOn()) {
         if (sample.size() == 0) {
@@ -318,10 +283,15 @@ std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataB
         }
         sampleFailures = 0;
 
-        const std::vector<CandidateShape> candidates = GenerateCandidates(sample);
+        std::vector<CandidateShape> candidates = GenerateCandidates(sample);
+        if (candidates.empty() && sample.size() > fewPoints) {
+            // Beside flanges and on short pieces, a sample holds more than one surface.
+            sample = NearestOf(sample, fewPoints);
+            candidates = GenerateCandidates(sample);
+        }
         GrowingRegion region;
         const auto grown = std::ranges::find_if(candidates, [&](const CandidateShape& candidate) {
-            return GrowCandidate(points, *next, *candidate.prototype, region, progress);
+            return GrowCandidate(points, *next, sample, *candidate.prototype, region, progress);
         });
         if (progress.isCancelled()) break;
         if (grown == candidates.end()) {
@@ -329,11 +299,6 @@ std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataB
             continue;
         }
         failures = 0;
-        const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&*grown->prototype);
-        if (isBehindGap && cylinder != nullptr && !IsAsWideAsAny(cylinder->shape, ends)) {
-            points.release(region);
-            continue;
-        }
         taken += region.size();
         progress.setProgress(static_cast<double>(taken) / static_cast<double>(count));
         // A wall touches much that has nothing to do with the pipe: the search ends there.
@@ -341,53 +306,26 @@ std::vector<QuadricSegment::FoundSurface> QuadricSegment::FollowSurfaces(PCDataB
         if (region.size() <= minSupport_) continue;
         std::unique_ptr<PrimitiveShape> shape = FitRegion(*grown->prototype, region, true);
         if (!shape) break;
-        AddBeyondGaps(data, *shape, region, tolerance_, points, behindGaps);
-        std::ranges::copy(EndsOf(*shape), std::back_inserter(ends));
-        surfaces.push_back({std::move(shape), std::move(region)});
+        AddBeyondGaps(data, *shape, tolerance_, points, pending);
+        surfaces.push_back(std::move(shape));
     }
+    std::erase_if(surfaces, [](const auto& surface) { return IsRing(*surface); });
     return surfaces;
 }
 
 /// Lets one candidate grow; its points are free again when it turns out not to be a surface.
-bool QuadricSegment::GrowCandidate(FreePoints& points, std::size_t seed, Primitive& surface,
-                                   GrowingRegion& region, const Progress& progress) const
+bool QuadricSegment::GrowCandidate(FreePoints& points, std::size_t seed, const SurfaceRegion& sample,
+                                   Primitive& surface, GrowingRegion& region, const Progress& progress) const
 {
     auto* torus = dynamic_cast<TorusPrimitive*>(&surface);
     const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface);
     const bool isGrown =
-        (torus != nullptr ? GrowElbow(points, seed, *torus, tolerance_, region, progress)
+        (torus != nullptr ? GrowElbow(points, seed, *torus, sample, tolerance_, region, progress)
                           : GrowSurface(points, seed, surface, tolerance_, region, progress)) &&
         CanBePipe(surface, region, leastTurn) &&
         (surface.Identifier() == Primitive::planeKind || IsClearlyCurved(surface, region)) &&
         (surface.Identifier() != Primitive::coneKind || IsClearlyConical(surface, region)) &&
-        (cylinder == nullptr || IsCylinder(*cylinder, region, points.isNoisy()));
+        (cylinder == nullptr || IsCylinder(*cylinder, region, isNoisy_));
     if (!isGrown) points.release(region);
     return isGrown;
-}
-
-/// Where an elbow ends, the straight pipe beside it fits the torus nearly as well, and widens it. So the
-/// elbow is fitted again to the points that lie on no cylinder; without enough of them it is none.
-void QuadricSegment::RefineElbows(std::vector<FoundSurface>& surfaces) const
-{
-    constexpr std::size_t fewestPoints = 50;
-    std::vector<CylinderPrimitive> cylinders;
-    for (const FoundSurface& surface : surfaces) {
-        if (const auto* cylinder = dynamic_cast<const CylinderShape*>(surface.shape.get()))
-            cylinders.emplace_back(cylinder->record);
-    }
-    std::erase_if(surfaces, [&](FoundSurface& surface) {
-        const auto* elbow = dynamic_cast<const TorusShape*>(surface.shape.get());
-        if (elbow == nullptr) return false;
-        SurfaceRegion own;
-        for (std::size_t i = 0; i < surface.region.size(); ++i) {
-            const RyGePoint3d& p = surface.region.points[i];
-            const RyGeVector3d& n = surface.region.normals[i];
-            if (std::ranges::any_of(cylinders, [&](const auto& c) { return LiesOn(c, p, n, tolerance_); }))
-                continue;
-            own.append(surface.region, i);
-        }
-        TorusPrimitive torus(elbow->record);
-        if (own.size() < fewestPoints || !(surface.shape = FitRegion(torus, own, true))) return true;
-        return !CanBePipe(torus, own, leastTurn) || IsWide(torus) || IsRing(*surface.shape);
-    });
 }

@@ -37,20 +37,14 @@ public:
                                                         Norvane::Ko::Progress& progress);
 
 private:
-    struct FoundSurface {
-        std::unique_ptr<PrimitiveShape> shape;
-        Norvane::Ko::detail::SurfaceRegion region;
-    };
-
-    std::vector<FoundSurface> FollowSurfaces(Norvane::Ko::PCDataBase& data, std::size_t seed,
-                                             Norvane::Ko::Progress& progress) const;
     std::vector<CandidateShape> GenerateCandidates(const Norvane::Ko::detail::SurfaceRegion& sample) const;
-    bool GrowCandidate(Norvane::Ko::detail::FreePoints& points, std::size_t seed, Primitive& surface,
+    bool GrowCandidate(Norvane::Ko::detail::FreePoints& points, std::size_t seed,
+                       const Norvane::Ko::detail::SurfaceRegion& sample, Primitive& surface,
                        Norvane::Ko::detail::GrowingRegion& region,
                        const Norvane::Ko::Progress& progress) const;
-    void RefineElbows(std::vector<FoundSurface>& surfaces) const;
 
     Norvane::Ko::detail::SurfaceTolerance tolerance_;
     std::size_t minSupport_;
+    bool isNoisy_ = false;
     std::vector<Primitive*> prototypes_;
 };

@@ -34,8 +34,7 @@ public:
             closeGap();
             return {};
         }
-        if ((isStraight() || isSlightLoop()) && endAtCrossing()) return {};
-        if (isStraight() && closeGap()) return {};
+        if (isStraight() && (endAtCrossing() || closeGap())) return {};
         if (!isGap())
             return {arc(-ahead_, angle_ < fullTurn ? fullTurn - angle_ : fullTurn), ComponentMark::loopArc};
         if (before_ != nullptr && behind_ != nullptr) {
@@ -62,16 +61,13 @@ private:
                (behind_ != nullptr && behind_->setEndPoint(true, end_));
     }
 
-    /// Whether the corner is so nearly straight that each offset ends on the line along the other one, but
-    /// for this many tolerances.
-    bool isStraight(double roughness = 1.0) const
+    /// Whether the corner is so nearly straight that each offset ends on the line along the other one, as far
+    /// as the search for crossings can tell. It would miss the loop between them.
+    bool isStraight() const
     {
         const double cosine = toEnd_.dotProduct(toStart_);
-        return cosine > 0.0 && (1.0 - cosine) * radius() <= roughness * TolOfPlaces(tol_).pointTol;
+        return cosine > 0.0 && (1.0 - cosine) * radius() <= TolOfPlaces(tol_).pointTol;
     }
-    /// Whether the offsets cross in a loop so thin that the search for crossings could miss them, or take it
-    /// for a stretch that they share.
-    bool isSlightLoop() const { return isStraight(1000.0) && !isGap(); }
     /// Where the tangents at the ends of the two offsets cross.
     RyGePoint3d tip() const
     {
@@ -107,7 +103,7 @@ private:
     /// Whether the offsets part, and don't cross.
     bool isGap() const
     {
-        if (toEnd_.dotProduct(toStart_) > 0.0 || !toEnd_.isPerpendicularWithin(tangentBehind(), tol_))
+        if (!toEnd_.isPerpendicularWithin(tangentBehind(), tol_))
             return toEnd_.dotProduct(tangentBehind()) < 0.0;
         // The curve turns back, and its bend decides. When it comes back the same straight way its offset
         // leads around the end.

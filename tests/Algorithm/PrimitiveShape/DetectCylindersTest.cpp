@@ -34,9 +34,14 @@ int CountOf(const Pipe& pipe, const std::vector<Cylinder>& cylinders)
 
 TEST(DetectCylinders, FindsThePipesOfARoomOnce)
 {
-    const Pipe pipes[] = {{{1, 1, 0.05}, {0, 0, 2.9}, 0.2},    {{2, 0.5, 2.4}, {2.5, 0, 0}, 0.08},
-                          {{2, 0.8, 2.4}, {2.5, 0, 0}, 0.08},  {{3.5, 3, 0.02}, {0, 0, 2.9}, 0.3},
-                          {{0.3, 3.6, 1}, {3, 0.1, 0.5}, 0.1}, {{2.2, 2, 0.02}, {0, 0, 1.5}, 0.05}};
+    const Pipe pipes[] = {{{1, 1, 0.05}, {0, 0, 2.9}, 0.2},
+                          {{2, 0.5, 2.4}, {2.5, 0, 0}, 0.08},
+                          {{2, 0.8, 2.4}, {2.5, 0, 0}, 0.08},
+                          {{3.5, 3, 0.02}, {0, 0, 2.9}, 0.3},
+                          {{0.3, 3.6, 1}, {3, 0.1, 0.5}, 0.1},
+                          {{2.2, 2, 0.02}, {0, 0, 1.5}, 0.05},
+                          // A tank wider than high.
+                          {{4.2, 1.4, 0.02}, {0, 0, 0.25}, 0.6}};
     Scene scene(0.036, 0.001);
     for (const Pipe& pipe : pipes)
         scene.addCylinder(pipe.base, pipe.axis, pipe.radius);

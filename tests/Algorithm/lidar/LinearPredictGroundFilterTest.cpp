@@ -267,6 +267,17 @@ TEST(LinearPredictGroundFilter, SlopesMayFallToAnySide)
     }
 }
 
+TEST(LinearPredictGroundFilter, SmallPlotsOnSlopesAreGround)
+{
+    for (const int side : {7, 12, 20, 45}) {
+        SCOPED_TRACE(side);
+        // 25 degrees.
+        TestData data(Grid(side, side, [](int i, int j) { return 0.37 * i + 0.28 * j; }));
+        const std::vector<std::uint8_t> classes = Filter(data, defaultGroundFilterOption()).pointClasses;
+        EXPECT_EQ(std::ranges::count(classes, groundClass), side * side);
+    }
+}
+
 TEST(LinearPredictGroundFilter, RoughGroundIsGround)
 {
     std::mt19937 random(1);

@@ -220,6 +220,31 @@ TEST(ExtractPipe, AcrossGaps)
         EXPECT_LE(Deviation(piece.pipe().elements[0], measured), 2.0 * spacing);
 }
 
+TEST(ExtractPipe, GoesOnBehindFlangesBesideElbows)
+{
+    constexpr double rim = 0.115, thickness = 0.05, chamfer = 0.005;
+    const PipeRoute whole = PipeRoute({0, 0, 0}, x, radius).straight(1).bend(y, bend).straight(1);
+    for (const double fromElbow : {0.5 * radius, 2.0 * radius}) {
+        SCOPED_TRACE(fromElbow);
+        const PipeRoute before =
+            PipeRoute({0, 0, 0}, x, radius).straight(1).bend(y, bend).straight(fromElbow);
+        const RyGePoint3d face = before.position(), back = face + thickness * y;
+        const PipeRoute behind = PipeRoute(back, y, radius).straight(1 - fromElbow - thickness);
+        Scene scene = Scan({before, behind});
+        scene.addCylinder(face, thickness * y, rim);
+        scene.addCone(face, chamfer * y, radius, rim);
+        scene.addCone(back, -chamfer * y, radius, rim);
+        scene.shuffle();
+        TestData data(scene.hostPoints());
+        const Pipe pipe = ExtractAndCorrect(data, {0, 0, 0});
+        // The pipe between elbow and flange may be a piece of its own.
+        ASSERT_GE(pipe.elements.size(), 3U);
+        EXPECT_LE(Deviation(whole.pipe().elements[0], pipe), spacing);
+        EXPECT_LE(Deviation(whole.pipe().elements[1], pipe), spacing);
+        EXPECT_LE(EndOf(pipe.elements.back()).distanceTo(whole.position()), spacing);
+    }
+}
+
 TEST(ExtractPipe, BranchOfATee)
 {
     const PipeRoute main = PipeRoute({0, 0, 0}, x, radius).straight(2);
@@ -330,6 +355,20 @@ TEST(DetectPipe, AmongNoiseAsLargeAsThePointSpacing)
     EXPECT_EQ(pipe.elements.size(), 3U);
     for (const PipeRoute& run : runs)
         EXPECT_LE(Deviation(run.pipe().elements[0], pipe), 5.0 * spacing);
+}
+
+TEST(DetectPipe, NoneInNoisyCornersOfRooms)
+{
+    for (const unsigned seed : {5, 6, 7, 8}) {
+        SCOPED_TRACE(seed);
+        Scene scene(spacing, spacing, seed);
+        scene.addRectangle({0, 0, 0}, {1.5, 0, 0}, {0, 0.6, 0});
+        scene.addRectangle({0, 0, 0}, {1.5, 0, 0}, {0, 0, 0.6});
+        scene.shuffle();
+        TestData data(scene.hostPoints());
+        Pipe pipe;
+        EXPECT_EQ(DetectPipe(data.handle, {}, pipe, nullptr), ErrorCode::Failed);
+    }
 }
 
 }  // namespace

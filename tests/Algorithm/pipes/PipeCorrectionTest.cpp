@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
@@ -469,6 +470,9 @@ TEST(PipeCoPlanarCorrection, BringsGroupsIntoTheirPlanes)
     EXPECT_NEAR(parallel[1].y - parallel[0].y, 5.0, 0.1);
 
     EXPECT_EQ(PipeCoPlanarCorrection(parallel, same, {true}), ErrorCode::InvalidInput);
+    same[1].z = std::numeric_limits<double>::infinity();
+    EXPECT_EQ(PipeCoPlanarCorrection(parallel, same, bothInFirst), ErrorCode::InvalidInput);
+    EXPECT_EQ(PipeAngleCorrection(parallel, same, 0, 1), ErrorCode::InvalidInput);
 }
 
 }  // namespace

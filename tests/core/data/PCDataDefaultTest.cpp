@@ -40,7 +40,10 @@ TEST(PCDataDefault, EstimatesThePointSpacing)
         std::size_t samples, k;
         double spacing;
     };
+    // As many samples as there are points suffice.
+    const double ofAll = PCDataDefault(Grid(50, 50, 1)).getDensity(2500, 5);
     const Case cases[] = {
+        {Grid(50, 50, 1), 100'000, 5, ofAll},
         {Grid(50, 50, 1), 100, 5, 0.8066274169979697},
         {Grid(50, 50, 1), 1000, 10, 1.1860652430309566},
         {Grid(10, 10, 10), 100, 5, 0.8016568542494924},

@@ -107,6 +107,24 @@ TEST(CurveIntersection, FlatCurvesCrossTwice)
     }
 }
 
+TEST(CurveIntersection, TheNormalTellsThePlaneOfCurvesTooStraightForIt)
+{
+    const RyGeMatrix3d tilt = RyGeMatrix3d::makeRotation(1, {1, 2, 3}, {});
+    for (const double rise : {1e-4, 1e-2, 1.0}) {
+        SCOPED_TRACE(rise);
+        const RyGePoint3d points[] = {{0, 0, 0}, {30000, 0, 0}, {60000, rise, 0}, {90000, 3 * rise, 0}};
+        RyGeImpNurbCurve3d curve(points);
+        RyGeSegment3d across({50000, 11000, 0}, {51000, 13000, 0});
+        curve.transformBy(tilt);
+        across.transformBy(tilt);
+        const RyGeImpOffsetCurve3d offset(curve, tilt * up, 12000);
+        IntersectionRecordList list;
+        offset.getIntersectionsWithCurve(across, tilt * up, list);
+        ASSERT_EQ(list.recordCount(), 1);
+        EXPECT_EQ(list.getRecord(0).codeThis, IntersectionCode::crossingPositive);
+    }
+}
+
 /// Quarter by quarter, from an angle on.
 RyGeImpNurbCurve3d SplineCircle(const RyGePoint3d& centre, double radius, double from)
 {

@@ -78,6 +78,25 @@ TEST(CompositeOffset, Corners)
     }
 }
 
+TEST(CompositeOffset, StaysInThePlaneAtTinySides)
+{
+    // Rounding tilts a side as short as that by a hundredth.
+    const RyGeMatrix3d place = RyGeMatrix3d::makeTranslation({512345.678, 5234567.891, 300})
+                                   .productOf(RyGeMatrix3d::makeRotation(1, {1, 2, 3}, {}));
+    std::vector<RyGePoint3d> points = {{0, 0, 0}, {10, 0, 0}, {10, 1e-7, 0}, {0, 10, 0}};
+    for (RyGePoint3d& p : points)
+        p = place * p;
+    const RyGeVector3d normal = place * RyGeVector3d{0, 0, 1};
+    const CurveOffset offset = RyGeImpPolyline3d(points).makeOffsetCurve(-2, normal);
+    ASSERT_TRUE(offset.entity);
+    const auto& curve = static_cast<const RyGeImpCurve3d&>(*offset.entity);
+    const RyGeInterval interval = curve.getInterval();
+    for (int i = 0; i <= 100; ++i) {
+        const RyGePoint3d p = curve.evalPoint(std::lerp(interval.lower, interval.upper, 0.01 * i));
+        EXPECT_NEAR((p - points[0]).dotProduct(normal), 0, 1e-7);
+    }
+}
+
 TEST(CompositeOffset, LeadsAroundTheEndOfAWayThereAndBack)
 {
     const RyGeImpPolyline3d path(Vertices{{0, 0, 0}, {10, 0, 0}, {0, 0, 0}});

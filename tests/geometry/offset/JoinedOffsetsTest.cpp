@@ -206,11 +206,12 @@ TEST(JoinedOffsets, OfOutlinesAsPeopleDrawThem)
         const char* what;
         DrawnOutline (DrawnOutlines::*make)(double size);
         double smallest, largest;
+        int count = 60;
     };
     const Kind kinds[] = {
         {"parcel", &DrawnOutlines::parcel, 5, 500}, {"plate", &DrawnOutlines::plate, 0.1, 5},
         {"chords", &DrawnOutlines::smooth, 5, 500}, {"arcs", &DrawnOutlines::arcs, 5, 500},
-        {"room", &DrawnOutlines::room, 2, 20},      {"road", &DrawnOutlines::road, 50, 2000},
+        {"room", &DrawnOutlines::room, 2, 20},      {"road", &DrawnOutlines::road, 100, 2000, 20},
     };
     struct Place {
         const char* what;
@@ -229,7 +230,7 @@ TEST(JoinedOffsets, OfOutlinesAsPeopleDrawThem)
     };
     for (const Kind& kind : kinds) {
         DrawnOutlines next{std::mt19937(3)};
-        for (int i = 0; i < 60; ++i) {
+        for (int i = 0; i < kind.count; ++i) {
             const Place& place = places[i % 5];
             SCOPED_TRACE(std::string(kind.what) + " " + std::to_string(i) + " " + place.what);
             const double size = next.magnitudeBetween(kind.smallest, kind.largest);

@@ -329,6 +329,14 @@ TEST(PointSets, PlaneAndLineThroughNoisyPoints)
 
     EXPECT_FALSE(IsPointSetPlanar(RyArray<RyGePoint3d>(), plane, 1.0));
 
+    // Hardly off a line, in a tilted plane.
+    const RyGeMatrix3d tilt = RyGeMatrix3d::makeRotation(1.0, {1, 2, 3}, {});
+    RyArray<RyGePoint3d> flat;
+    for (int i = 0; i <= 20; ++i)
+        flat.append(tilt * RyGePoint3d{5000.0 * i, 0.01 * i * (20 - i), 0});
+    EXPECT_TRUE(IsPointSetPlanar(flat, plane, 1e-10));
+    EXPECT_LT(PlaneNormal(plane).crossProduct(tilt * RyGeVector3d{0, 0, 1}).length(), 1e-9);
+
     // (0, 0, 1), (1, 0, 1), (0, 1, 1) and a point above them, each times its weight.
     RyArray<RyGePoint3d> weighted;
     RyArray<double> weights;
