@@ -201,10 +201,12 @@ struct ExtractFacadeOption {
 /// Finds the windows and doors in the scan of a single wall, but no bands of windows more than 6.5 times as
 /// long as high. From a vehicle, or from a place close to one end of the wall, they must also be more than
 /// five times as wide as the lines of the scanner, or the points at the far end, are apart. Where noise is
-/// not far smaller than windows are deep, as in photos from a drone, many are missing. What furniture, trees
-/// or parked cars hide of the wall may count as one, too, or widen a door beside it, and so does the air
-/// between two gables: of houses in a row, take one at a time. Failed when there is no straight edge upwards
-/// or none along the wall, InvalidInput for a cell size that is not positive; `result` then stays as it was.
+/// not far smaller than windows are deep, as in photos from a drone, many are missing, and so are some with
+/// dusty panes when a dense scan was thinned to 5 cm, which takes more points from the wall. What furniture,
+/// trees or parked cars hide of the wall may count as one, too, or widen a door beside it, and so does the
+/// air between two gables: of houses in a row, take one at a time. Failed when there is no straight edge
+/// upwards or none along the wall, InvalidInput for a cell size that is not positive; `result` then stays as
+/// it was.
 NORVANE_API ErrorCode ExtractFacade(PCDataHandle& handle, const ExtractFacadeOption& option,
                                     HoleInfoResult& result, IProgressCallback* callback);
 
