@@ -230,11 +230,11 @@ bool IsFound(const FurnishedRooms& scene, const Rooms::Face& face, const std::ve
 }
 
 /// Right: every floor, ceiling and wall that holds a hundredth of the points, every side of furniture with a
-/// quarter of that, and no false plane as large as a wall.
-void JudgePlanes(const FurnishedRooms& scene, const std::vector<Plane>& planes, Judgement& judgement)
+/// quarter of that and `fewestOfFurniture`, and no false plane as large as a wall.
+void JudgePlanes(const FurnishedRooms& scene, const std::vector<Plane>& planes, Judgement& judgement,
+                 double fewestOfFurniture = 500.0)
 {
     constexpr double mostly = 0.6;
-    constexpr double fewestOfFurniture = 1000.0;
     constexpr std::array names = {"floor", "ceiling", "wall", "wall", "wall", "wall"};
     std::vector<PlaneParts> parts;
     for (const Plane& plane : planes)
@@ -614,7 +614,9 @@ void AddPlaneRows(AccuracyTable& table)
                       }},
                      {"AutoExtractPlane_Precise, planes",
                       [](FurnishedRooms& scene, Judgement& judgement) {
-                          JudgePlanes(scene, scene.polyhedron().planes, judgement);
+                          // It leaves out small planes, and points along edges don't count.
+                          constexpr double fewest = 1000.0;
+                          JudgePlanes(scene, scene.polyhedron().planes, judgement, fewest);
                       }},
                      {"DetectPlanes, relative distance",
                       [](FurnishedRooms& scene, Judgement& judgement) {
