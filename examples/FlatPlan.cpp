@@ -1,7 +1,8 @@
 // norvane_flat_plan SCAN.xyz > plan.svg: draws the walls of a flat, its doors and its windows. The scan is in
 // metres, with z upwards. Cut off what was seen out of the windows: it may hide the floor, and then all doors
 // and windows are missing. Of a house, leave in one storey, from the upper face of its floor on: the level
-// below may be the ceiling underneath, and doors would pass for windows.
+// below may be the ceiling underneath, and doors would pass for windows. Nine doors in ten are found, but
+// only half of the windows: furniture hides some, and in long walls others are missing, too.
 
 #include <cmath>
 #include <iostream>
@@ -10,12 +11,6 @@
 #include "PointFile.h"
 
 using namespace Norvane::Ko;
-
-void Draw(const Point3d& a, const Point3d& b, const char* colour, double width)
-{
-    std::cout << "<path d='M" << a.x << ' ' << -a.y << 'L' << b.x << ' ' << -b.y << "' stroke='" << colour
-              << "' stroke-width='" << width << "'/>\n";
-}
 
 int main(int argc, char** argv)
 try {
@@ -33,13 +28,18 @@ try {
         throw std::runtime_error("no rooms");
     const Point3d floor = levels.levelPoints.front(), ceiling = levels.levelPoints.back();
     const double size = std::hypot(levels.extentX, levels.extentY);
-    std::cout << "<svg xmlns='http://www.w3.org/2000/svg' viewBox='" << floor.x - size / 2 << ' '
-              << -floor.y - size / 2 << ' ' << size << ' ' << size << "'>\n";
+    std::cout << "<svg xmlns='http://www.w3.org/2000/svg' viewBox='" << -size / 2 << ' ' << -size / 2 << ' '
+              << size << ' ' << size << "'>\n";
+    // From the middle of the flat: map coordinates have more digits than pictures keep.
+    const auto draw = [&](const Point3d& a, const Point3d& b, const char* colour, double width) {
+        std::cout << "<path d='M" << a.x - floor.x << ' ' << floor.y - a.y << 'L' << b.x - floor.x << ' '
+                  << floor.y - b.y << "' stroke='" << colour << "' stroke-width='" << width << "'/>\n";
+    };
 
     for (const CurveRecord2d& line : plan.wallLines) {
         const Point3d start = ToWorld(plan.toWorld, {line.d0, line.d1});
         const Point3d end = ToWorld(plan.toWorld, {line.d2, line.d3});
-        Draw(start, end, "black", 0.05);
+        draw(start, end, "black", 0.05);
 
         // Both faces of the wall are seen as one. So is furniture beside it, which hides it and would leave
         // gaps.
@@ -61,7 +61,7 @@ try {
             const Point3d low = ToWorld(found.toWorld, found.openingMin[i]);
             const Point3d high = ToWorld(found.toWorld, found.openingMax[i]);
             if (high.z > floor.z + 1.8 && std::hypot(high.x - low.x, high.y - low.y) > 0.5)
-                Draw(low, high, low.z < floor.z + 0.25 ? "orange" : "skyblue", 0.15);
+                draw(low, high, low.z < floor.z + 0.25 ? "orange" : "skyblue", 0.15);
         }
     }
     std::cout << "</svg>\n";

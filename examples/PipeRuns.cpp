@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <iostream>
 #include <stdexcept>
 
@@ -60,10 +61,10 @@ try {
                                      Distance(element.point, last->vector) < 0.001);
         const double length = isElbow ? std::abs(element.endAngle - element.startAngle) * element.bendRadius
                                       : Distance(element.point, element.vector);
-        std::cout << (goesOn ? "" : "run\n") << (isElbow ? "  elbow " : "  pipe ")
-                  << NearestSize(&Size::nominal, 2 * element.radius / 0.0254).outer << " mm, " << length
-                  << " m long at " << element.point.x << ' ' << element.point.y << ' ' << element.point.z
-                  << '\n';
+        std::printf("%s  %s %.1f mm, %.3f m long at %.3f %.3f %.3f\n", goesOn ? "" : "run\n",
+                    isElbow ? "elbow" : "pipe",
+                    NearestSize(&Size::nominal, 2 * element.radius / 0.0254).outer, length, element.point.x,
+                    element.point.y, element.point.z);
         last = &element;
     }
 } catch (const std::exception& error) {

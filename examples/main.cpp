@@ -283,7 +283,9 @@ void ShowPickedWall(PCDataHandle& data, ConsoleProgress& progress)
     const ExtendPerpendicularPlaneOption option =
         defaultExtendPerpendicularPlaneOption(belowTheWindow, {1, 0, 0}, 0.02);
     ExtendPerpendicularPlaneResult wall;
-    if (!HasResult("Picked wall", ExtendPerpendicularPlane(data, option, wall, &progress))) return;
+    const ErrorCode code = ExtendPerpendicularPlane(data, option, wall, &progress);
+    // It has no points where the wall doesn't face along x.
+    if (!HasResult("Picked wall", wall.points.empty() ? ErrorCode::Failed : code)) return;
     std::printf("Picked wall: %zu points around x = %.2f\n", wall.points.size(), wall.centre.x);
 }
 

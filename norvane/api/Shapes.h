@@ -258,8 +258,8 @@ NORVANE_API ErrorCode PropagateSphere(PCDataHandle& data, Point3d seed, const Qu
                                       Sphere& result, IProgressCallback* callback);
 NORVANE_API ErrorCode PropagateTorus(PCDataHandle& data, Point3d seed, const QuadricOption& option,
                                      Torus& result, IProgressCallback* callback);
-/// With `computeExtent` the result has a rim. Of `planeOption` only the boundary method counts, where
-/// ConcaveHull and ConvexHull stand for each other.
+/// Leaves the points of the result empty. With `computeExtent` it has a rim. Of `planeOption` only the
+/// boundary method counts, where ConcaveHull and ConvexHull stand for each other.
 NORVANE_API ErrorCode PropagatePlane(PCDataHandle& data, Point3d seed, const QuadricOption& option,
                                      const PlaneOption& planeOption, Plane& result,
                                      IProgressCallback* callback);
