@@ -254,6 +254,8 @@ std::vector<std::unique_ptr<PrimitiveShape>> QuadricSegment::Detect(PCDataBase& 
 {
     constexpr int mostSampleFailures = 30, mostFailures = 10;
     constexpr std::size_t fewPoints = 100;
+    constexpr double clearlyWider = 1.25;
+    double widest = 0.0;  // radius of the pipes found so far
     const std::size_t count = data.size();
     if (seed >= count) return {};
     isNoisy_ = ReachOfNoise(data) > 0.0;
@@ -288,6 +290,11 @@ std::vector<std::unique_ptr<PrimitiveShape>> QuadricSegment::Detect(PCDataBase& 
             // Beside flanges and on short pieces, a sample holds more than one surface.
             sample = NearestOf(sample, fewPoints);
             candidates = GenerateCandidates(sample);
+            // So few points also fit wide pipes that aren't there.
+            std::erase_if(candidates, [&](const CandidateShape& candidate) {
+                const auto* pipe = dynamic_cast<const CylinderPrimitive*>(candidate.prototype);
+                return pipe != nullptr && !surfaces.empty() && pipe->shape.radius > clearlyWider * widest;
+            });
         }
         GrowingRegion region;
         const auto grown = std::ranges::find_if(candidates, [&](const CandidateShape& candidate) {
@@ -307,6 +314,8 @@ std::vector<std::unique_ptr<PrimitiveShape>> QuadricSegment::Detect(PCDataBase& 
         std::unique_ptr<PrimitiveShape> shape = FitRegion(*grown->prototype, region, true);
         if (!shape) break;
         AddBeyondGaps(data, *shape, tolerance_, points, pending);
+        for (const PipeEnd& end : EndsOf(*shape))
+            widest = std::max(widest, end.radius);
         surfaces.push_back(std::move(shape));
     }
     std::erase_if(surfaces, [](const auto& surface) { return IsRing(*surface); });
