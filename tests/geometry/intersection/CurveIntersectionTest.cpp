@@ -100,7 +100,7 @@ TEST(CurveIntersection, FlatCurvesCrossTwice)
             IntersectionRecordList list;
             curve.getIntersectionsWithCurve(chord, up, list);
             ASSERT_EQ(list.recordCount(), 2);
-            const auto [low, high] = std::minmax(list.getRecord(0).paramThis, list.getRecord(1).paramThis);
+            const auto [low, high] = std::minmax({list.getRecord(0).paramThis, list.getRecord(1).paramThis});
             EXPECT_NEAR(low, first, 0.01);
             EXPECT_NEAR(high, second, 0.01);
         }
