@@ -25,6 +25,13 @@ struct WallStretch {
         const double place = line.placeOf(p);
         return place > -reach && place < length + reach && line.distanceTo(p) < reach;
     }
+    /// How far to the left of the wall a point abreast of it lies; 0 for others.
+    double offsetOf(const RyGePoint2d& p) const
+    {
+        const double place = line.placeOf(p);
+        const RyGeVector2d d = p - line.origin;
+        return place > 0.0 && place < length ? d.y * line.direction.x - d.x * line.direction.y : 0.0;
+    }
     bool runsAcross(const WallStretch& other) const
     {
         constexpr double halfSquare = 0.7;
@@ -34,20 +41,31 @@ struct WallStretch {
 
 }  // namespace
 
-void LeaveOutBeams(const std::vector<RyGePoint2d>& standing, double spacing, WallLines& lines)
+void LeaveOutBeams(const WallPoints& points, double spacing, WallLines& lines)
 {
-    // Cupboards may hide nearly all of a wall. Points beside one lie in the same cells as its own.
-    constexpr double leastStanding = 0.05, onWall = 2.0, besideWall = 8.0;
+    // Furniture may stand below a beam. Points beside a wall lie in the same cells as its own.
+    constexpr double mostStanding = 0.08, leastHanging = 0.65, onWall = 2.0, besideWall = 8.0;
     const std::vector<WallStretch> walls(lines.walls.begin(), lines.walls.end());
     const auto isBeam = [&](const RyGeSegment2d& segment) {
         const WallStretch wall(segment);
-        const auto count = std::ranges::count_if(standing, [&](const RyGePoint2d& p) {
-            return wall.isNear(p, onWall * spacing) &&
-                   std::ranges::none_of(walls, [&](const WallStretch& other) {
-                       return other.runsAcross(wall) && other.isNear(p, besideWall * spacing);
-                   });
-        });
-        return static_cast<double>(count) * spacing < leastStanding * wall.length;
+        const auto countOn = [&](const std::vector<RyGePoint2d>& some) {
+            return static_cast<double>(std::ranges::count_if(some, [&](const RyGePoint2d& p) {
+                return wall.isNear(p, onWall * spacing) &&
+                       std::ranges::none_of(walls, [&](const WallStretch& other) {
+                           return other.runsAcross(wall) && other.isNear(p, besideWall * spacing);
+                       });
+            }));
+        };
+        const double all = countOn(points.plan);
+        // Nothing but the sides of windows lies beyond an outer wall.
+        const auto hasWallsBeyond = [&](double side) {
+            const auto count = std::ranges::count_if(points.plan, [&](const RyGePoint2d& p) {
+                return side * wall.offsetOf(p) > besideWall * spacing;
+            });
+            return 2.0 * static_cast<double>(count) > all;
+        };
+        return countOn(points.standing) < mostStanding * all &&
+               countOn(points.hanging) > leastHanging * all && hasWallsBeyond(1.0) && hasWallsBeyond(-1.0);
     };
     std::erase_if(lines.walls, isBeam);
     std::erase_if(lines.openings, [&](const RyGeSegment2d& opening) {

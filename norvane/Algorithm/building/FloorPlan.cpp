@@ -60,7 +60,7 @@ ErrorCode FindWallLines(double spacing, const FloorPlanOption& option, FloorPlan
                                                        widestGapInSpacings * plan.largestSpacing)};
     const ErrorCode code = ExtractWallLines(plan.wallPoints.plan, lineOption, plan.lines, progress);
     if (code != ErrorCode::Success) return code;
-    LeaveOutBeams(plan.wallPoints.standing, spacing, plan.lines);
+    LeaveOutBeams(plan.wallPoints, spacing, plan.lines);
     MergeCollinearWallLines(plan.lines.walls, joinedDistanceInSpacings * spacing, joinedAngle);
     return ErrorCode::Success;
 }

@@ -100,13 +100,39 @@ public:
         return highest >= nearCeiling && (standsAndHangs || upper.length() >= 3);
     }
 
-    /// Whether the wall goes on from its foot or its top over two fifths of the highest one, unlike a beam.
-    bool isHigh(int highestWall) const
+    int lowestCell() const
     {
-        return 5 * std::max(lowerRun().length(), upperRun().length()) > 2 * highestWall;
+        int k = 0;
+        while (k + 1 < height() && cell(k).IsEmpty())
+            ++k;
+        return k;
+    }
+
+    /// Whether the wall ends high above what is below, like a beam or what is above a window.
+    bool endsHigh(int floor) const
+    {
+        const Run run = upperRun();
+        const int end = run.last + underside, farBelow = end + run.length() + 1;
+        if (height() - 1 - farBelow < floor) return false;
+        for (int k = end + 1; k <= farBelow; ++k) {
+            if (!cell(height() - 1 - k).IsEmpty()) return false;
+        }
+        return true;
+    }
+    /// Whether there is a parapet or another storey below the topmost wall.
+    bool goesOnBelow() const
+    {
+        const int end = height() - 1 - upperRun().last;
+        for (int k = 0; k < end; ++k) {
+            if (mayBeWall(k)) return true;
+        }
+        return false;
     }
 
 private:
+    /// So many cells more may the lower side of a beam take.
+    static constexpr int underside = 2;
+
     /// Whether the cell or one around it may be wall. Far from the scanner cells between its rays are empty,
     /// and a wall that leans or runs aslant changes columns.
     bool isNearWall(int k) const
@@ -200,33 +226,42 @@ ErrorCode ExtractWallPoints(const LevelledCloud& cloud, PCXYZSpace& grid, double
 {
     constexpr int fewestCells = 3;
     int mostCells = 0;
+    std::vector<int> feet = {0};
     for (int i = 0; i < grid.GetSizeX(); ++i) {
-        for (int j = 0; j < grid.GetSizeY(); ++j)
-            mostCells = std::max(mostCells, Column(grid, i, j).wallCells());
+        for (int j = 0; j < grid.GetSizeY(); ++j) {
+            const Column column(grid, i, j);
+            mostCells = std::max(mostCells, column.wallCells());
+            if (column.isWallFromFloorOrCeiling()) feet.push_back(column.lowestCell());
+        }
     }
     if (mostCells < fewestCells) mostCells = 0;
+    // Through its windows there may be much to see below a building.
+    const auto floor = feet.begin() + std::ssize(feet) / 2;
+    std::ranges::nth_element(feet, floor);
 
     const std::vector<Point3d>& points = cloud.data->getPoints();
     PlaneFrame ground = cloud.frame;
     ground.origin += grid.GetBoundingBox().orOrigin().minimum.z * ground.w;
-    ThinnedPoints thinned(spacing), standing(spacing);
+    ThinnedPoints thinned(spacing), standing(spacing), hanging(spacing);
     const ErrorCode code = ForEachColumn(grid, progress, [&](int i, int j) {
         const Column column(grid, i, j);
         if (!column.isWallFromFloorOrCeiling() && !(column.wallCells() > mostCells * wallColumnRatio)) return;
-        const bool isHigh = column.isHigh(mostCells);
+        const bool stands = !column.endsHigh(*floor), hangs = !stands && !column.goesOnBelow();
         for (int k = 0; k < column.height(); ++k) {
             if (!column.mayBeWall(k)) continue;
             for (const int point : column.cell(k).GetPtIndices()) {
                 const RyGePoint2d p = {points[point].x, points[point].y};
                 walls.onGround.push_back(ToPoint3d(ground.lift(p)));
                 thinned.add(p);
-                if (isHigh) standing.add(p);
+                if (stands) standing.add(p);
+                if (hangs) hanging.add(p);
             }
         }
     });
     if (code != ErrorCode::Success) return code;
     walls.plan = thinned.points();
     walls.standing = standing.points();
+    walls.hanging = hanging.points();
     return ErrorCode::Success;
 }
 

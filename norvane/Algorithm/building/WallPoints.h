@@ -10,8 +10,8 @@ namespace Norvane::Ko::detail {
 struct WallPoints {
     /// In the plan, at least a point spacing apart.
     std::vector<RyGePoint2d> plan;
-    /// Likewise, but only where the wall goes on over two fifths of the highest one.
-    std::vector<RyGePoint2d> standing;
+    /// Likewise, but only where the wall goes down to a floor, and only where there is nothing below it.
+    std::vector<RyGePoint2d> standing, hanging;
     /// All of them, in the world, moved down to just below the building.
     std::vector<Point3d> onGround;
 };

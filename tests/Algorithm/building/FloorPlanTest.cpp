@@ -278,6 +278,47 @@ TEST(FloorPlan, HasAWallBehindCupboards)
     EXPECT_EQ(std::ranges::count_if(result.wallLines, isBehind), 1);
 }
 
+TEST(FloorPlan, HasWallsAboveAndBelowWideWindows)
+{
+    struct Case {
+        const char* what;
+        std::vector<Line> otherWalls;
+        double y, sill;
+        int storeys;
+    };
+    const std::vector<Line> threeSides(sides.begin() + 1, sides.end());
+    const Case cases[] = {{"a glass front", threeSides, 0.0, 0.1, 1},
+                          {"a window between rooms", sides, 5.0, 0.9, 1},
+                          {"a house", threeSides, 0.0, 0.9, 3}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        Scene storey = Building(c.otherWalls);
+        storey.addRectangle({0, c.y, 0}, {10, 0, 0}, {0, 0, c.sill});
+        storey.addRectangle({0, c.y, height - 0.4}, {10, 0, 0}, {0, 0, 0.4});
+        std::vector<Point3d> points;
+        for (int i = 0; i < c.storeys; ++i) {
+            for (const Point3d& p : storey.hostPoints())
+                points.push_back({p.x, p.y, p.z + 1.1 * height * i});
+        }
+        TestData data(points);
+        FloorPlanResult result;
+        ASSERT_EQ(GenerateFloorPlan(data.handle, {}, result, nullptr), ErrorCode::Success);
+        EXPECT_EQ(result.wallLines.size(), c.otherWalls.size() + 1);
+    }
+}
+
+TEST(FloorPlan, HasTheWallsOfAFlatHighAboveTheStreet)
+{
+    std::vector<Line> walls = sides;
+    walls.push_back({{0, 5}, {10, 5}});
+    Scene scene = Building(walls);
+    scene.addRectangle({0, -15, -3 * height}, {10, 0, 0}, {0, 10, 0});
+    TestData data(scene.hostPoints());
+    FloorPlanResult result;
+    ASSERT_EQ(GenerateFloorPlan(data.handle, {}, result, nullptr), ErrorCode::Success);
+    EXPECT_EQ(result.wallLines.size(), walls.size());
+}
+
 TEST(FloorPlan, KeepsWhatTheHostCollects)
 {
     TestData data(Building(sides).hostPoints());
