@@ -43,7 +43,9 @@ ErrorCode ExtractHole(PCDataHandle& handle, const HoleInfoOption& option, HoleIn
     const std::vector<RyGePoint3d> surface =
         frame.lift(detail::WithoutPanes(frame.project(patch->points), patch->paneCell()));
     const double cellSize = option.cellFactor * patch->spacing;
-    const double widestGap = std::max(patch->widestGap(), 2.0 * cellSize);
+    double widestGap = patch->widestGap();
+    // A single empty cell is no hole, but cells far smaller than the spacing are nearly all empty.
+    if (2.0 * cellSize > patch->spacing) widestGap = std::max(widestGap, 2.0 * cellSize);
     const std::vector<RyGePoint3d> rim =
         detail::RimInBetterGrid(surface, frame, [&](const std::vector<RyGePoint2d>& points) {
             return detail::FindHolePoints(points, cellSize, widestGap);

@@ -25,6 +25,36 @@ std::vector<int> PointsAround(const std::vector<RyGePoint2d>& points, const Plan
     return around;
 }
 
+/// Unmarks the regions of marked cells, none of them on the border, in which more comes back than from panes.
+void LeaveOutFoliage(const std::vector<int>& around, const std::vector<int>& wall, int columns,
+                     std::vector<char>& isMarked)
+{
+    constexpr double timesFewer = 10.0;
+    std::vector<char> isLeft = isMarked;
+    std::vector<int> region;
+    const auto reach = [&](int cell) {
+        if (isLeft[cell] != 0) region.push_back(cell);
+        isLeft[cell] = 0;
+    };
+    for (int first = 0; first < std::ssize(isMarked); ++first) {
+        region.clear();
+        reach(first);
+        for (std::size_t i = 0; i < region.size(); ++i) {
+            for (const int step : {-columns, -1, 1, columns})
+                reach(region[i] + step);
+        }
+        double here = 0.0, beside = 0.0;
+        for (const int cell : region) {
+            if (around[cell] == 0) continue;
+            here += around[cell];
+            beside += wall[cell];
+        }
+        if (timesFewer * here < beside) continue;
+        for (const int cell : region)
+            isMarked[cell] = 0;
+    }
+}
+
 }  // namespace
 
 std::vector<RyGePoint2d> WithoutPanes(std::vector<RyGePoint2d> points, double cellSize)
@@ -49,10 +79,12 @@ std::vector<RyGePoint2d> WithoutPanes(std::vector<RyGePoint2d> points, double ce
     for (int column = 0; column < columns; ++column)
         lookAlong((rows - 1) * columns + column, -columns, rows);
 
-    std::erase_if(points, [&](const RyGePoint2d& p) {
-        const int cell = layout->cellOf(p);
-        return timesFewer * around[cell] <= wall[cell];
-    });
+    // Nothing of the wall lies beside the cells of the margin.
+    std::vector<char> isPane(around.size());
+    std::ranges::transform(around, wall, isPane.begin(),
+                           [](int here, int beside) { return timesFewer * here < beside; });
+    LeaveOutFoliage(around, wall, columns, isPane);
+    std::erase_if(points, [&](const RyGePoint2d& p) { return isPane[layout->cellOf(p)] != 0; });
     return points;
 }
 

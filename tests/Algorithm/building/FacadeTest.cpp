@@ -190,6 +190,20 @@ TEST(Facade, GapsAtTheFarEndOfAWallAreNoOpenings)
     ExpectOpenings(Wall{}.openingsOf(result), {{2.0, 0.9, 3.2, 2.1}});
 }
 
+TEST(Facade, TheWallBehindFoliageIsNoOpening)
+{
+    std::vector<Point3d> points = Wall{}.scan(sixWindows);
+    std::mt19937 random(1);
+    std::bernoulli_distribution isHidden(0.8);
+    std::erase_if(points, [&](const Point3d& p) {
+        return std::hypot(p.x - 6.25, p.z - 3.1) < 1.0 && isHidden(random);
+    });
+    TestData data(points);
+    HoleInfoResult result;
+    ASSERT_EQ(ExtractFacade(data.handle, {}, result, nullptr), ErrorCode::Success);
+    ExpectOpenings(Wall{}.openingsOf(result), sixWindows);
+}
+
 TEST(Facade, TheAirBesideAGableIsNoOpening)
 {
     const Openings windows = {{1, 1, 2.5, 2.6}, {7.5, 1, 9, 2.6}, {4.2, 3.6, 5.8, 4.8}};
