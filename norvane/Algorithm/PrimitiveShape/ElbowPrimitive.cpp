@@ -66,7 +66,10 @@ void ElbowPrimitive::DistanceAndNormalDeviation(const RyGePoint3d& p, const RyGe
 
 bool ElbowPrimitive::ShapeFit(const RyGePoint3d* points, std::size_t count, const RyGeVector3d*, bool)
 {
-    constexpr double tolerance = 1e-6;
+    constexpr double tolerance = 1e-4;
+    // More points tell hardly more, but take as much longer.
+    constexpr std::size_t enough = 300;
+    const std::size_t step = std::max<std::size_t>(1, count / enough), used = (count + step - 1) / step;
     const ElbowPrimitive start = *this;
     const double size = start.torus.majorRadius;
     const RyGeVector3d axis = start.torus.axis, along = axis.crossProduct(start.middle_);
@@ -86,16 +89,17 @@ bool ElbowPrimitive::ShapeFit(const RyGePoint3d* points, std::size_t count, cons
         const bool isElbow =
             0.0 < torus.minorRadius && torus.minorRadius < torus.majorRadius && before_ + after_ >= 0.0;
         if (!isElbow) return false;
-        for (std::size_t i = 0; i < count; ++i) {
-            const RyGeVector3d v = points[i] - torus.centre;
-            const double off = v.dotProduct(outwardsAt(points[i])) - torus.majorRadius;
+        for (std::size_t i = 0; i < used; ++i) {
+            const RyGePoint3d& p = points[i * step];
+            const RyGeVector3d v = p - torus.centre;
+            const double off = v.dotProduct(outwardsAt(p)) - torus.majorRadius;
             residuals[i] = (std::hypot(off, v.dotProduct(torus.axis)) - torus.minorRadius) / size;
         }
         return true;
     };
     std::array<double, 9> x;
     x.fill(1.0);
-    if (!MinimiseSquares(distances, count, tolerance, x)) {
+    if (!MinimiseSquares(distances, used, tolerance, x)) {
         *this = start;
         return false;
     }

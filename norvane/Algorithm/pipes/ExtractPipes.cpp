@@ -35,11 +35,12 @@ void AppendPipeElements(const Shapes& shapes, Pipe& pipe)
 }
 
 /// Whether an elbow is one. The least standard one turns by 45 degrees, and corrected pipes go straight on
-/// where they turn by less than half of that.
+/// where they turn by less than half of that. The widest one turns back; noise makes that a little longer.
 bool Turns(const PipeElement& elbow)
 {
-    constexpr double leastTurn = std::numbers::pi / 8.0;
-    return std::abs(elbow.endAngle - elbow.startAngle) > leastTurn;
+    constexpr double leastTurn = std::numbers::pi / 8.0, mostTurn = 1.03 * std::numbers::pi;
+    const double turn = std::abs(elbow.endAngle - elbow.startAngle);
+    return leastTurn < turn && turn < mostTurn;
 }
 
 /// Where a straight piece passes into an elbow: the place on its axis nearest to the centre of the bend.
@@ -73,11 +74,27 @@ std::vector<Seam> SeamsOf(const PipeElement& elbow, std::span<PipeElement> piece
     return seams;
 }
 
+/// Whether an elbow is the rim of a flange, which bends around a straight piece.
+bool IsRim(const PipeElement& elbow, std::span<const PipeElement> pieces)
+{
+    constexpr double parallel = 0.9, atCentre = 0.5;
+    return std::ranges::any_of(pieces, [&](const PipeElement& piece) {
+        if (piece.kind != PipeElement::straight) return false;
+        const RyGePoint3d start = ToRyGePoint3d(piece.point);
+        const RyGeVector3d along = (RyGeOrigin3d + ToRyGeVector3d(piece.vector) - start).normalized();
+        RyGePoint3d nearest;
+        return std::abs(along.dotProduct(ToRyGeVector3d(elbow.vector))) > parallel &&
+               ProjectPointOnLine(ToRyGePoint3d(elbow.point), start, along, nearest) <
+                   atCentre * elbow.bendRadius;
+    });
+}
+
 /// Around a seam the points fit both pieces, so that their surfaces reach into each other or leave a gap.
 /// Here they get a common end, unless the elbow doesn't turn between its pieces.
 void JoinAtSeams(PipeElement& elbow, std::span<PipeElement> pieces)
 {
     const std::vector<Seam> seams = SeamsOf(elbow, pieces);
+    if (seams.empty() && IsRim(elbow, pieces)) elbow.endAngle = elbow.startAngle;
     if (seams.size() < 2) return;
     const RyGePoint3d centre = ToRyGePoint3d(elbow.point);
     const RyGeVector3d a = seams[0].position - centre, b = seams[1].position - centre;
@@ -95,8 +112,8 @@ void JoinAtSeams(PipeElement& elbow, std::span<PipeElement> pieces)
     }
 }
 
-/// Joins what was found from `first` on. Where a pipe only narrows, an elbow may have been found that doesn't
-/// turn; it is left out.
+/// Joins what was found from `first` on. Where a pipe only narrows, and around its flanges, elbows may have
+/// been found that don't turn; they are left out.
 void JoinPieces(std::vector<PipeElement>& elements, std::size_t first)
 {
     const std::span<PipeElement> pieces = std::span(elements).subspan(first);

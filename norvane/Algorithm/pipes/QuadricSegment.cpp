@@ -34,18 +34,6 @@ bool IsWide(const TorusPrimitive& torus)
     return torus.shape.majorRadius > widestBend * torus.shape.minorRadius;
 }
 
-/// Whether a bend turns by more than half, as the rim of a flange does, which runs around the pipe instead of
-/// along it.
-bool IsRing(const PrimitiveShape& shape)
-{
-    // Noise makes half a turn a little longer.
-    constexpr double halfTurn = 1.03 * std::numbers::pi;
-    const auto* elbow = dynamic_cast<const TorusShape*>(&shape);
-    if (elbow == nullptr) return false;
-    const double turn = elbow->record.endAngle - elbow->record.startAngle;
-    return (turn < 0.0 ? turn + 2.0 * std::numbers::pi : turn) > halfTurn;
-}
-
 /// False for what no pipe looks like: a wall fits a huge cylinder, and where a pipe narrows, the hole of a
 /// thick ring fits it. The points lie around more than `angle` radians of a pipe.
 bool CanBePipe(const Primitive& surface, const SurfaceRegion& region, double angle)
@@ -71,16 +59,9 @@ bool IsClearlyConical(const Primitive& cone, const SurfaceRegion& region)
 bool GrowElbow(FreePoints& points, std::size_t seed, TorusPrimitive& torus, const SurfaceRegion& sample,
                const SurfaceTolerance& tolerance, GrowingRegion& region, const Progress& progress)
 {
-    // A fit to all points sometimes leaves the ends where they were.
-    constexpr std::size_t enough = 300;
     if (IsWide(torus)) return false;
     ElbowPrimitive elbow(torus.shape, sample.points);
-    region = points.startAt(seed);
-    for (std::size_t before = 0; region.size() > before;) {
-        before = region.size();
-        if (!GrowSurface(points, elbow, tolerance, region, progress)) return false;
-        FitRegion(elbow, ExcerptOf(region, enough));
-    }
+    if (!GrowSurface(points, seed, elbow, tolerance, region, progress)) return false;
     GrowingRegion own, pipes;
     for (std::size_t i = 0; i < region.size(); ++i)
         (elbow.isBesideElbow(region.points[i]) ? own : pipes).append(region, i);
@@ -140,6 +121,14 @@ SurfaceRegion NearestOf(const SurfaceRegion& sample, std::size_t size)
     for (std::size_t i = 0; i < size; ++i)
         nearest.append(sample, i);
     return nearest;
+}
+
+/// Whether a pipe is about as wide as one found before it.
+bool IsAsWideAsAny(double radius, const std::vector<double>& radii)
+{
+    constexpr double widest = 1.25;
+    return std::ranges::any_of(
+        radii, [&](double other) { return radius < widest * other && other < widest * radius; });
 }
 
 /// Fits a surface to a sample. False when it can't be a pipe, or the sample doesn't lie on it.
@@ -254,8 +243,7 @@ std::vector<std::unique_ptr<PrimitiveShape>> QuadricSegment::Detect(PCDataBase& 
 {
     constexpr int mostSampleFailures = 30, mostFailures = 10;
     constexpr std::size_t fewPoints = 100;
-    constexpr double clearlyWider = 1.25;
-    double widest = 0.0;  // radius of the pipes found so far
+    std::vector<double> radii;  // of the pipes found so far
     const std::size_t count = data.size();
     if (seed >= count) return {};
     isNoisy_ = ReachOfNoise(data) > 0.0;
@@ -290,10 +278,10 @@ std::vector<std::unique_ptr<PrimitiveShape>> QuadricSegment::Detect(PCDataBase& 
             // Beside flanges and on short pieces, a sample holds more than one surface.
             sample = NearestOf(sample, fewPoints);
             candidates = GenerateCandidates(sample);
-            // So few points also fit wide pipes that aren't there.
+            // So few points also fit pipes that aren't there.
             std::erase_if(candidates, [&](const CandidateShape& candidate) {
                 const auto* pipe = dynamic_cast<const CylinderPrimitive*>(candidate.prototype);
-                return pipe != nullptr && !surfaces.empty() && pipe->shape.radius > clearlyWider * widest;
+                return pipe != nullptr && !surfaces.empty() && !IsAsWideAsAny(pipe->shape.radius, radii);
             });
         }
         GrowingRegion region;
@@ -305,7 +293,8 @@ std::vector<std::unique_ptr<PrimitiveShape>> QuadricSegment::Detect(PCDataBase& 
             if (++failures > mostFailures || (failures == mostFailures && candidates.empty())) break;
             continue;
         }
-        failures = 0;
+        // From one small patch to the next, the search would go on through clutter without end.
+        failures = sample.size() > fewPoints ? 0 : failures + 1;
         taken += region.size();
         progress.setProgress(static_cast<double>(taken) / static_cast<double>(count));
         // A wall touches much that has nothing to do with the pipe: the search ends there.
@@ -315,10 +304,9 @@ std::vector<std::unique_ptr<PrimitiveShape>> QuadricSegment::Detect(PCDataBase& 
         if (!shape) break;
         AddBeyondGaps(data, *shape, tolerance_, points, pending);
         for (const PipeEnd& end : EndsOf(*shape))
-            widest = std::max(widest, end.radius);
+            radii.push_back(end.radius);
         surfaces.push_back(std::move(shape));
     }
-    std::erase_if(surfaces, [](const auto& surface) { return IsRing(*surface); });
     return surfaces;
 }
 

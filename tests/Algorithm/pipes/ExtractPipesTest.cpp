@@ -152,6 +152,24 @@ TEST(ExtractPipe, HasNoElbowWhereThePipeNarrows)
     }
 }
 
+TEST(ExtractPipe, HasNoElbowAroundItsFlanges)
+{
+    constexpr double tube = 0.064, rim = 0.122, thickness = 0.07, chamfer = 0.001;
+    Scene scene = Scan({PipeRoute({0, 0, 0}, x, tube).straight(2)});
+    for (const double place : {0.5, 1.0, 1.5}) {
+        const RyGePoint3d face = {place, 0, 0}, back = face + thickness * x;
+        scene.addCylinder(face, thickness * x, rim);
+        scene.addCone(face, chamfer * x, tube, rim);
+        scene.addCone(back, -chamfer * x, tube, rim);
+    }
+    scene.shuffle();
+    TestData data(scene.hostPoints());
+    Pipe pipe;
+    ASSERT_EQ(ExtractPipe(data.handle, {0.25, 0, tube}, {}, pipe, nullptr), ErrorCode::Success);
+    ASSERT_EQ(pipe.elements.size(), 1U);
+    EXPECT_NEAR(pipe.elements[0].radius, tube, 0.001);
+}
+
 TEST(ExtractPipe, MeasuresBendsOfAnySize)
 {
     constexpr double tube = 0.05, bendRadius = 0.15;
