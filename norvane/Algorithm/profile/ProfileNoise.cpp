@@ -75,24 +75,35 @@ LocalLine LineThrough(std::span<const RyGePoint2d> nearest)
     return line;
 }
 
-/// Of the fewest points around `p` that tell which way the profile runs. More would take a step in a wall for
-/// noise; the direction of fewer is chance, or that of the rows in which a camera sets its points.
-double DeviationAround(const RyGePoint2d& p, const KNNProducer& index, const std::vector<RyGePoint2d>& points)
+bool RunAlong(const LocalLine& a, const LocalLine& b)
 {
-    constexpr std::size_t fewest = 5, most = 80;
     constexpr double sameDirection = 0.966;  // cosine of 15 degrees
+    return std::abs(a.direction.dotProduct(b.direction)) >= sameDirection;
+}
+
+/// Through 5, 10, 20 and so on of the points around `p`, up to the most that form a line.
+std::vector<LocalLine> LinesAround(const RyGePoint2d& p, std::size_t most, const KNNProducer& index,
+                                   const std::vector<RyGePoint2d>& points)
+{
+    constexpr std::size_t fewest = 5;
     const std::vector<RyGePoint2d> nearest = NearestTo(p, most, index, points);
     std::vector<LocalLine> lines;
     for (std::size_t count = fewest; count <= nearest.size(); count *= 2)
         lines.push_back(LineThrough(std::span(nearest).first(count)));
     while (lines.size() > 1 && !lines.back().isLine)
         lines.pop_back();
+    return lines;
+}
+
+/// Of the fewest points around `p` that tell which way the profile runs. More would take a step in a wall for
+/// noise; the direction of fewer is chance, or that of the rows in which a camera sets its points.
+double DeviationAround(const RyGePoint2d& p, const KNNProducer& index, const std::vector<RyGePoint2d>& points)
+{
+    constexpr std::size_t most = 80;
+    std::vector<LocalLine> lines = LinesAround(p, most, index, points);
     if (lines.empty()) return 0.0;
-    const RyGeVector2d direction = lines.back().direction;
-    const auto runsAlong = [&](const LocalLine& line) {
-        return std::abs(line.direction.dotProduct(direction)) >= sameDirection;
-    };
-    while (lines.size() > 1 && runsAlong(lines[lines.size() - 2]))
+    const LocalLine widest = lines.back();
+    while (lines.size() > 1 && RunAlong(lines[lines.size() - 2], widest))
         lines.pop_back();
     return lines.back().deviation;
 }
@@ -126,6 +137,23 @@ double ProfileNoise::at(const RyGePoint2d& p) const
     std::vector<Neighbour> nearest;
     index_.findNearest({p.x, p.y, 0.0}, 1, nearest);
     return nearest.empty() ? 0.0 : deviations_[nearest.front().index];
+}
+
+double UsualNoise(const std::vector<RyGePoint2d>& points)
+{
+    constexpr std::size_t samples = 100;
+    constexpr double quietest = 0.2;
+    // Those nearest to a point may form a blob, or a row across the profile.
+    const std::size_t most = std::min<std::size_t>(points.size() / 20, 5120);
+    const KNNProducer index(&points);
+    std::vector<double> deviations = {0.0};
+    for (std::size_t i = 0; i < points.size(); i += points.size() / samples + 1) {
+        const std::vector<LocalLine> lines = LinesAround(points[i], most, index, points);
+        const auto first = std::ranges::find_if(
+            lines, [&](const LocalLine& line) { return line.isLine && RunAlong(line, lines.back()); });
+        if (first != lines.end()) deviations.push_back(first->deviation);
+    }
+    return QuantileOf(deviations, quietest);
 }
 
 }  // namespace Norvane::Ko::detail

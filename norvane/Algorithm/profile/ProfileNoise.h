@@ -23,4 +23,7 @@ private:
     KNNProducer index_;
 };
 
+/// How far the points of a section usually scatter across its lines, however densely they lie.
+double UsualNoise(const std::vector<RyGePoint2d>& points);
+
 }  // namespace Norvane::Ko::detail

@@ -5,6 +5,7 @@
 
 #include "norvane/Algorithm/profile/CurveFitting2D.h"
 #include "norvane/Algorithm/profile/ProfileGrowth.h"
+#include "norvane/Algorithm/profile/ProfileNoise.h"
 #include "norvane/Algorithm/profile/ProfilePoints.h"
 #include "norvane/Algorithm/profile/ProfileRegularizer.h"
 #include "norvane/Algorithm/profile/ProfileSegments.h"
@@ -197,10 +198,11 @@ bool ProfileReconHandler::ThinOnGrid(std::vector<RyGePoint2d>& points, double sp
         columnsOf.leaveOutGaps(x, cellSize);
         rowsOf.leaveOutGaps(y, cellSize);
     }
-    // Cells wider than three spacings would wipe out the steps of a wide section. Only where points were
-    // taken many times, each a hair beside the last, do these lie farther apart.
-    constexpr double mostCells = 1e9;
-    const double widest = 15.0 * cellSize;
+    // Cells wider than three spacings would wipe out the steps of a wide section, unless they are as small as
+    // the noise. Only where points were taken many times, each a hair beside the last, do these lie farther
+    // apart.
+    constexpr double mostCells = 1e9, deviations = 2.5;
+    const double widest = std::max(15.0 * cellSize, deviations * UsualNoise(points));
     while (mayCoarsen && cellCount() >= (cellSize < widest ? maxCells : mostCells))
         cellSize *= 1.5;
 

@@ -34,8 +34,8 @@ public:
     /// Replaces the points by the centroids of the cells of a grid a fifth as wide as their spacing, row by
     /// row. False, with the points unchanged, for fewer than two points and for points that all coincide.
     ///
-    /// Where that takes over a million cells, they are wider, up to some three spacings, which costs bends of
-    /// long curves, unless `mayCoarsen` is false.
+    /// Where that takes over a million cells, they are wider, up to some three spacings or as wide as the
+    /// noise, which costs bends of long curves, unless `mayCoarsen` is false.
     static bool UnifyPoints(std::vector<RyGePoint2d>& points, bool mayCoarsen = true);
 
     const PlaneFrame& GetPlaneFrame() const { return frame_; }

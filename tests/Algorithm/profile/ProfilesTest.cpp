@@ -341,6 +341,28 @@ TEST(Profiles, StaircasesKeepTheirSteps)
     }
 }
 
+TEST(Profiles, DensePlansHaveOneLineAWall)
+{
+    Outline plan(0.0005, 0.003);
+    plan.polygon({{0, 0}, {15, 0}, {15, 8}, {0, 8}});
+    ProfileReconstructResult result;
+    ASSERT_EQ(ProfileReconstruct(plan.rotated(0.0), identity, {}, {}, result, nullptr), ErrorCode::Success);
+    EXPECT_EQ(result.curves.size(), 4u);
+}
+
+TEST(Profiles, LargePlansKeepBothFacesOfTheirWalls)
+{
+    constexpr double width = 4.0, depth = 5.0, wall = 0.2;
+    Outline plan(0.01, 0.002);
+    for (int room = 0; room < 30; ++room) {
+        const double x = room % 10 * (width + wall), y = room / 10 * (depth + wall);
+        plan.polygon({{x, y}, {x + width, y}, {x + width, y + depth}, {x, y + depth}});
+    }
+    ProfileReconstructResult result;
+    ASSERT_EQ(ProfileReconstruct(plan.rotated(0.0), identity, {}, {}, result, nullptr), ErrorCode::Success);
+    EXPECT_EQ(result.curves.size(), 120u);
+}
+
 TEST(Profiles, PilastersAsLowAsThePointSpacingAreDrawn)
 {
     Outline facade(0.06, 0.0015);
