@@ -256,16 +256,22 @@ bool PlaneSearch::fillsItsCells(Growth& plane) const
 
     std::ranges::sort(plane.sources, {}, &Source::cell);
     std::size_t cells = 0, filled = 0;
+    std::vector<int> near = plane.indices;
     for (auto source = plane.sources.begin(); source != plane.sources.end(); ++cells) {
         const PCIndexGrid* cell = source->cell;
-        std::ptrdiff_t count = 0;
+        std::size_t count = 0;
         for (; source != plane.sources.end() && source->cell == cell; ++source)
-            count += static_cast<std::ptrdiff_t>(source->count);
-        const auto left =
-            std::ranges::count_if(cell->GetPtIndices(), [&](int i) { return offsetOf(i) <= reach; });
+            count += source->count;
+        std::size_t left = 0;
+        for (const int i : cell->GetPtIndices()) {
+            left += offsetOf(i) <= reach;
+            if (offsetOf(i) <= 0.5 * reach) near.push_back(i);
+        }
         filled += count >= 2 * left || isLayerBeside(*cell, plane);
     }
-    return static_cast<double>(filled) >= mostCells * static_cast<double>(cells);
+    // A strip along a pipe may be too narrow to show the bend, but not with what it left on both sides.
+    return static_cast<double>(filled) >= mostCells * static_cast<double>(cells) &&
+           !FollowCylinder(pointsAt(near), sample_);
 }
 
 /// Whether what a plane left in a cell is another surface along it: the other face of a thin wall, say.

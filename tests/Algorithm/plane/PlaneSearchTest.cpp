@@ -153,6 +153,19 @@ TEST(PlaneSearch, TableTopsEndAtTheWallsOfANoisyScan)
     }
 }
 
+TEST(PlaneSearch, StripsAlongPipesAreNoPlanes)
+{
+    for (const double radius : {0.16, 0.22}) {
+        SCOPED_TRACE(radius);
+        TripodScan scan(0.002);
+        scan.addRectangle({0, 0, 0}, {6, 0, 0}, {0, 4, 0});
+        for (const double y : {0.5, 1.5, 2.5, 3.5})
+            scan.addCylinder({0, y, 2.6}, {6, 0, 0}, radius);
+        scan.takeFrom({1.5, 2, 1.5}, 0.01);
+        EXPECT_EQ(AutomaticPlanes(scan.hostPoints()).size(), 1U);
+    }
+}
+
 TEST(PlaneSearch, ACeilingRightOverTheScannerIsFlat)
 {
     for (unsigned seed = 0; seed < 4; ++seed) {
