@@ -61,36 +61,16 @@ private:
     SampledCurve sampled_;
 };
 
-/// Whether the list has the meeting of `record` already. Where curves stay together within the tolerance, as
-/// around a contact, the search can end at any place.
-bool HasMeeting(const IntersectionRecordList& list, const IntersectionRecord& record, const CurveAt& a,
-                const CurveAt& b, double tol)
-{
-    const double sine =
-        a.record.derivatives[0].normalized().crossProduct(b.record.derivatives[0].normalized()).length();
-    const double together = 3.0 * tol;  // what the search takes for a contact
-    constexpr double anywhere = 0.738;  // between the two places
-    for (int i = 0; i < list.recordCount(); ++i) {
-        const IntersectionRecord other = list.getRecord(i);
-        const RyGeVector3d way = other.point - record.point;
-        if (sine * way.length() > 4.0 * together) continue;
-        const RyGeVector3d gap = a.curve.evalPoint(std::lerp(record.paramThis, other.paramThis, anywhere)) -
-                                 b.curve.evalPoint(std::lerp(record.paramOther, other.paramOther, anywhere));
-        if (gap.crossProduct(way.normalized()).length() <= together) return true;
-    }
-    return false;
-}
-
 /// Adds the places that aren't in the list yet, with the way in which the curves meet there.
 void AppendRecords(const ParamPairs& found, SampledCurve& a, SampledCurve& b, const SearchFrame& frame,
                    const RyGeTol& tol, double tolerance, IntersectionRecordList& list)
 {
     for (const auto& [paramA, paramB] : found) {
         const RyGePoint3d point = a.at.curve.evalPoint(paramA);
-        if (list.hasRecord(point, paramA, paramB, tol)) continue;
         IntersectionRecord record = {
             point,    paramA, paramB, IntersectionCode::noCommonPlane, IntersectionCode::noCommonPlane,
             tolerance};
+        if (HasMeeting(list, record, a.at.curve, b.at.curve, tol)) continue;
         if (frame.isPlanar()) {
             for (const auto& [at, param] : {std::pair(&a.at, paramA), std::pair(&b.at, paramB)}) {
                 at->record.moveTo(param);
@@ -98,7 +78,6 @@ void AppendRecords(const ParamPairs& found, SampledCurve& a, SampledCurve& b, co
             }
             record.codeThis = CompareTangentsAtPoints(b.at.record, a.at.record, frame.normal, tol);
             record.codeOther = CompareTangentsAtPoints(a.at.record, b.at.record, frame.normal, tol);
-            if (HasMeeting(list, record, a.at, b.at, tol.pointTol)) continue;
         }
         list.append(record);
     }
@@ -112,44 +91,44 @@ RyGeTol TolNearCurve(const RyGeImpCurve3d& curve, const RyGeInterval& interval, 
     return TolNear(start, end, tol);
 }
 
-/// The parameters of a curve, and whether it ends where it starts.
-struct Turn {
-    RyGeInterval interval;
-    bool isClosed;
-
-    static constexpr double sameParam = 1e-6;
-
-    Turn(const RyGeImpCurve3d& curve, const RyGeInterval& interval, const RyGeTol& tol)
-        : interval(interval),
-          isClosed(interval.isBounded() &&
-                   curve.evalPoint(interval.lower).isEqualTo(curve.evalPoint(interval.upper), tol))
-    {
-    }
-    bool isAtSeam(double t) const
-    {
-        return isClosed && (t - interval.lower < sameParam || interval.upper - t < sameParam);
-    }
-    bool isSame(double s, double t) const
-    {
-        return std::abs(s - t) < sameParam || (isAtSeam(s) && isAtSeam(t));
-    }
-};
-
-/// Of places that were found from either end of a closed curve, the first one stays.
-void RemoveRepeatedSeams(ParamPairs& found, const Turn& a, const Turn& b)
+/// A place between two others of a curve. On a closed one the shorter way can lead over its ends.
+RyGePoint3d PlaceBetween(const RyGeImpCurve3d& curve, double from, double to, const RyGeTol& tol)
 {
-    ParamPairs atSeams;
-    std::erase_if(found, [&](const auto& pair) {
-        if (!a.isAtSeam(pair.first) && !b.isAtSeam(pair.second)) return false;
-        const bool isKnown = std::ranges::any_of(atSeams, [&](const auto& other) {
-            return a.isSame(pair.first, other.first) && b.isSame(pair.second, other.second);
-        });
-        atSeams.push_back(pair);
-        return isKnown;
-    });
+    constexpr double anywhere = 0.738;
+    const RyGeInterval interval = curve.getInterval();
+    const double length = interval.upper - interval.lower;
+    const bool isOverEnds = std::abs(to - from) > 0.5 * length && curve.isClosed(tol);
+    if (isOverEnds) (from < to ? from : to) += length;
+    const double between = std::lerp(from, to, anywhere);
+    return curve.evalPoint(isOverEnds && between > interval.upper ? between - length : between);
 }
 
 }  // namespace
+
+bool HasMeeting(const IntersectionRecordList& list, const IntersectionRecord& record, const RyGeImpCurve3d& a,
+                const RyGeImpCurve3d& b, const RyGeTol& tol)
+{
+    RyGeVector3d alongA, alongB;
+    a.evalPointAndDerivs(record.paramThis, {&alongA, 1});
+    b.evalPointAndDerivs(record.paramOther, {&alongB, 1});
+    const double sine = alongA.normalized().crossProduct(alongB.normalized()).length();
+    // What the search takes for a contact.
+    const double together = 3.0 * TolNear(record.point, record.point, tol).pointTol;
+    for (int i = 0; i < list.recordCount(); ++i) {
+        IntersectionRecord other = list.getRecord(i);
+        // Where a closed curve that meets itself closes, either passage can come first.
+        if (&a == &b &&
+            std::abs(other.paramOther - record.paramThis) < std::abs(other.paramThis - record.paramThis))
+            std::swap(other.paramThis, other.paramOther);
+        const RyGeVector3d way = other.point - record.point;
+        if (sine * way.length() > 4.0 * together) continue;
+        const RyGeVector3d gap = PlaceBetween(a, record.paramThis, other.paramThis, tol) -
+                                 PlaceBetween(b, record.paramOther, other.paramOther, tol);
+        const bool isOnTheWay = gap.length() <= way.length() + together;
+        if (isOnTheWay && gap.crossProduct(way.normalized()).length() <= together) return true;
+    }
+    return false;
+}
 
 bool IntersectCurvesGeneric(const RyGeImpCurve3d& a, const RyGeInterval& onA, const RyGeImpCurve3d& b,
                             const RyGeInterval& onB, const RyGeVector3d& normal, IntersectionRecordList& list,
@@ -162,8 +141,7 @@ bool IntersectCurvesGeneric(const RyGeImpCurve3d& a, const RyGeInterval& onA, co
     if (CommonPlaneOfCurves(a, b, plane, near) || HavePlaneWithNormal(a, b, normal, plane, near))
         frame = FrameOfPlane(plane, normal);
     Samples samplesA(a, onA, frame.samples), samplesB(b, onB, frame.samples);
-    ParamPairs found = DescendCurvePair(*samplesA, *samplesB, near.pointTol);
-    RemoveRepeatedSeams(found, {a, onA, near}, {b, onB, near});
+    const ParamPairs found = DescendCurvePair(*samplesA, *samplesB, near.pointTol);
     AppendRecords(found, *samplesA, *samplesB, frame, near, near.pointTol, list);
     return !list.isEmpty();
 }

@@ -13,6 +13,12 @@ bool IntersectCurvesGeneric(const RyGeImpCurve3d& a, const RyGeInterval& onA, co
                             const RyGeInterval& onB, const RyGeVector3d& normal, IntersectionRecordList& list,
                             const RyGeTol& tol);
 
+/// Whether the list has the meeting of `record` already. Where curves stay together within the tolerance, as
+/// around a contact, the search can end at any place. A curve that comes back to a place in between meets the
+/// other one twice there.
+bool HasMeeting(const IntersectionRecordList& list, const IntersectionRecord& record, const RyGeImpCurve3d& a,
+                const RyGeImpCurve3d& b, const RyGeTol& tol);
+
 /// Replaces `list` by the points at which a curve meets itself within `interval`. The place where a periodic
 /// curve closes doesn't count. False when there is none.
 bool FindOffsetSelfIntersections(const RyGeImpCurve3d& curve, const RyGeInterval& interval,

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <tuple>
 
 #include "norvane/geometry/numeric/NmFuncN.h"
 
@@ -217,8 +218,12 @@ bool SolveCurvePairInBox(CurveAt& a, CurveAt& b, int dimension, const RyGeInterv
             // One more step, as flat crossings are still far off along the curves: as far as both intervals
             // go, since one parameter alone would lead away again.
             const double part = std::min(s.partWithin(step.a), t.partWithin(step.b));
+            const std::pair close(s.value, t.value);
             s.moveBy(part * step.a);
             t.moveBy(part * step.b);
+            // Beside a contact it can lead away, too.
+            state.moveTo(s.value, t.value, order);
+            if (!(state.gap() < tol)) std::tie(s.value, t.value) = close;
             return true;
         }
         if (std::abs(step.a) < noMotion * tol / speed) step.a = 0.0;

@@ -2,6 +2,7 @@
 
 #include "norvane/geometry/composite/RyGeImpCompositeCurve3d.h"
 #include "norvane/geometry/curves/IntersectionRecordList.h"
+#include "norvane/geometry/intersection/CurveIntersection.h"
 #include "norvane/geometry/offset/NurbOffset.h"
 
 using namespace Norvane::Ko::detail;
@@ -11,11 +12,12 @@ namespace {
 using Pieces = std::vector<std::unique_ptr<RyGeImpCurve3d>>;
 
 /// Adds what the other list holds and this one doesn't.
-void AppendNew(const IntersectionRecordList& found, IntersectionRecordList& list, const RyGeTol& tol)
+void AppendNew(const IntersectionRecordList& found, IntersectionRecordList& list, const RyGeImpCurve3d& a,
+               const RyGeImpCurve3d& b, const RyGeTol& tol)
 {
     for (int i = 0; i < found.recordCount(); ++i) {
         const IntersectionRecord record = found.getRecord(i);
-        if (!list.hasRecord(record.point, record.paramThis, record.paramOther, tol)) list.append(record);
+        if (!HasMeeting(list, record, a, b, tol)) list.append(record);
     }
     for (int i = 0; i < found.overlapCount(); ++i)
         list.appendOverlap(found.getOverlap(i));
@@ -100,7 +102,7 @@ bool RyGeImpNurbCurve3d::getIntersectionsWithCurve(const RyGeImpCurve3d& other, 
         found.setSwapFlag(list.swapFlag());
         static_cast<const RyGeImpNurbCurve3d&>(*piece).RyGeImpCurve3d::getIntersectionsWithCurve(
             other, normal, found, tol);
-        AppendNew(found, list, tol);
+        AppendNew(found, list, *this, other, tol);
     }
     return !list.isEmpty();
 }
@@ -116,14 +118,14 @@ bool RyGeImpNurbCurve3d::getOffsetSelfIntersections(double distance, const RyGeV
     for (std::size_t i = 0; i < pieces.size(); ++i) {
         IntersectionRecordList found;
         pieces[i]->getOffsetSelfIntersections(0.0, normal, found, tol);
-        AppendNew(found, list, tol);
+        AppendNew(found, list, *this, *this, tol);
         for (std::size_t j = i + 1; j < pieces.size(); ++j) {
             pieces[i]->getIntersectionsWithCurve(*pieces[j], normal, found, tol);
             if (j == i + 1)
                 RemoveJoint(pieces[i]->getInterval().upper, pieces[j]->getInterval().lower, width, found);
             if (i == 0 && j + 1 == pieces.size() && isClosed(tol))
                 RemoveJoint(interval_.lower, interval_.upper, width, found);
-            AppendNew(found, list, tol);
+            AppendNew(found, list, *this, *this, tol);
         }
     }
     return !list.isEmpty();

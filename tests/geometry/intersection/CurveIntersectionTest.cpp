@@ -193,6 +193,11 @@ TEST(CurveIntersection, ALoopCrossesItself)
     EXPECT_NEAR(list.getRecord(0).paramOther, 1.0, 1e-10);
     EXPECT_EQ(list.getRecord(1).codeThis, IntersectionCode::stretchEnd);
     EXPECT_LT(list.getRecord(1).point.distanceTo({-1, 0, 0}), 1e-10);
+
+    // A line through the crossing meets it on both ways.
+    ASSERT_TRUE(loop.getIntersectionsWithCurve(RyGeLine3d({0, 0, 0}, {0, 1, 0}), up, list));
+    ASSERT_EQ(list.recordCount(), 2);
+    EXPECT_NEAR(std::abs(list.getRecord(0).paramThis - list.getRecord(1).paramThis), 2.0, 1e-10);
 }
 
 /// Crossings of two chains of chords.
@@ -386,6 +391,14 @@ TEST(CurveIntersection, EveryClassOfCurves)
         {"segment and circle", segment({-9, 0, 0}, {9, 0, 0}), circle({0, 0, 0}, 5), 2, 0},
         {"circles", circle({0, 0, 0}, 5), circle({6, 0, 0}, 5), 2, 0},
         {"touching circles", circle({0, 0, 0}, 5), circle({10, 0, 0}, 5), 1, 0},
+        {"splines that touch where one closes",
+         std::make_shared<RyGeImpNurbCurve3d>(SplineCircle({0, 0, 0}, 5, 0)),
+         std::make_shared<RyGeImpNurbCurve3d>(SplineCircle({3, 0, 0}, 2, 2)), 1, 0},
+        {"through the corner where a spline closes",
+         std::make_shared<RyGeImpNurbCurve3d>(
+             1, RyGeKnotVector({0, 0, 1, 2, 3, 3}),
+             std::vector<RyGePoint3d>{{0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {0, 0, 0}}),
+         segment({-1, -1, 0}, {9, 9, 0}), 2, 0},
         {"circle and ellipse", circle({0, 0, 0}, 2),
          std::make_shared<RyGeImpEllipArc3d>(RyGePoint3d{}, RyGeVector3d{1, 0, 0}, RyGeVector3d{0, 1, 0}, 3.0,
                                              1.0),
