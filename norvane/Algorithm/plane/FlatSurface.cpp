@@ -116,6 +116,7 @@ PatchCounts CountPatches(const std::vector<RyGePoint3d>& all)
     PatchCounts counts;
     for (const std::uint32_t draw : FirstDraws<PatchCounts::samples>()) {
         index.findNearest(points[draw % points.size()], neighbours + 1, found);
+        if (found.empty()) continue;  // squares of their coordinates overflow
         patch.clear();
         for (const Neighbour& neighbour : found)
             patch.push_back(points[neighbour.index]);

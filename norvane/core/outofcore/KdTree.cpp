@@ -120,7 +120,8 @@ void KdTree::splitNode(const Subtree& subtree, const Point3d& q, bool withCoinci
     const double outside = std::max(toSplit < 0.0 ? node->low - place : place - node->high, 0.0);
     const double acrossSplit = subtree.distance + toSplit * toSplit - outside * outside;
 
-    const Subtree left{node->left, node->leftIsLeaf != 0, node->rightIsLeaf != 0 ? subtree.end : node->right,
+    const NodeId endOfLeft = node->rightIsLeaf != 0 ? subtree.end : std::min(node->right, subtree.end);
+    const Subtree left{node->left, node->leftIsLeaf != 0, endOfLeft,
                        toSplit < 0.0 ? subtree.distance : acrossSplit};
     const Subtree right{node->right, node->rightIsLeaf != 0, subtree.end,
                         toSplit < 0.0 ? acrossSplit : subtree.distance};

@@ -297,18 +297,21 @@ TEST_F(KdTreeTest, SharedChildren)
     ASSERT_EQ(build(RandomPoints(10'000, {}, {1, 1, 1})), ErrorCode::Success);
     detail::File file(nodes, detail::File::Access::ReadAndWrite);
     const detail::BlockLayout<KdSplitNodeData> layout;
-    for (std::int64_t i = 0; i < 100; ++i) {
-        KdSplitNodeData node;
-        node.left = {0, i + 1};
-        node.right = {0, i + 2};
-        node.self = {0, i};
-        file.write(layout.offsetOf(node.self), &node, sizeof node);
+    constexpr std::int64_t count = 100, beyondAll = 1'000'000;
+    for (const std::int64_t everyOtherRight : {std::int64_t{0}, beyondAll}) {
+        for (std::int64_t i = 0; i < count; ++i) {
+            KdSplitNodeData node;
+            node.left = {0, i + 1};
+            node.right = {0, i % 2 * everyOtherRight + i + 2};
+            node.self = {0, i};
+            file.write(layout.offsetOf(node.self), &node, sizeof node);
+        }
+        KdTree tree;
+        ASSERT_EQ(load(tree), ErrorCode::Success);
+        std::vector<KdPoint> found;
+        tree.search({0.5, 0.5, 0.5}, 20'000, found);
+        EXPECT_LE(found.size(), 10'000U);
     }
-    KdTree tree;
-    ASSERT_EQ(load(tree), ErrorCode::Success);
-    std::vector<KdPoint> found;
-    tree.search({}, 20'000, found);
-    EXPECT_LE(found.size(), 10'000U);
 }
 
 }  // namespace
