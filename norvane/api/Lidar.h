@@ -39,7 +39,7 @@ enum class GroundFilterMethod {
 ///
 /// So take cells of twice the point spacing where the ground is uneven, and on hills smaller tiles, too.
 /// Single scans reach 73 to 98. Steep ground with steps does worst: in a town on a steep slope a sixth of the
-/// ground counts as objects. Quarries and steep banks stay below these figures.
+/// ground counts as objects. Quarries, steep banks and ground with wide gaps stay below these figures.
 struct GroundFilterOption {
     GroundFilterMethod method = GroundFilterMethod::LinearPrediction;
     /// False takes every point for ground, and only the terrain points are of use.

@@ -242,7 +242,8 @@ struct PrimitiveExtractOptions {
 // `Failed` also where another kind of surface clearly fits better, so that a host can ask for each kind to
 // learn what is there. Two kinds may answer where both are about right: a cylinder as well as the cone of a
 // mast that narrows by up to 5 degrees, and as well as the torus of a bend. A patch of a wide tunnel also
-// counts as a plane, and the side of a tank with a round head at times as a sphere.
+// counts as a plane, and the side of a tank with a round head at times as a sphere. Where a scanner draws
+// flat walls and ceilings as bulging, as depth cameras do, these also answer as wide cylinders and spheres.
 //
 // A dome ends at its tank, and an elbow at its pipes, although nothing marks the place. To tell them apart
 // from these, the scan needs some 100 points on them, and noise of less than a tenth of a pipe's radius:
