@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <limits>
 
 #include "norvane/Algorithm/plane/CellSamples.h"
@@ -231,16 +232,21 @@ ErrorCode PlaneSearch::findPlanes(double minSize, Progress& progress)
 /// one that it runs through aslant.
 bool PlaneSearch::isPlane(Growth& plane) const
 {
+    std::vector<int> beside;
     // Normals keep a plane from others.
-    if (!rules_.cosine && !fillsItsCells(plane)) return false;
-    const std::vector<RyGePoint3d> points = pointsAt(plane.indices);
-    return DeterminePlane(points) && IsFlatSurface(points, sample_);
+    if (!rules_.cosine && !fillsItsCells(plane, beside)) return false;
+    std::vector<RyGePoint3d> points = pointsAt(plane.indices);
+    if (!DeterminePlane(points) || !IsFlatSurface(points, sample_)) return false;
+    if (beside.empty()) return true;
+    // A strip along a pipe may be too narrow to show the bend, but not with what it left on both sides.
+    std::ranges::copy(pointsAt(beside), std::back_inserter(points));
+    return !FollowCylinder(points, sample_);
 }
 
 /// Whether the plane took most points near it from its cells, but for those of another surface along it. What
 /// it only cuts through goes on right beside it. Small faces share their cells with others, but these soon
-/// lead away.
-bool PlaneSearch::fillsItsCells(Growth& plane) const
+/// lead away. Appends to `beside` what it left close to it.
+bool PlaneSearch::fillsItsCells(Growth& plane, std::vector<int>& beside) const
 {
     constexpr double mostCells = 0.7;
     // Noise reaches about five of them, points spread evenly through the slab of a plane only two.
@@ -256,7 +262,6 @@ bool PlaneSearch::fillsItsCells(Growth& plane) const
 
     std::ranges::sort(plane.sources, {}, &Source::cell);
     std::size_t cells = 0, filled = 0;
-    std::vector<int> near = plane.indices;
     for (auto source = plane.sources.begin(); source != plane.sources.end(); ++cells) {
         const PCIndexGrid* cell = source->cell;
         std::size_t count = 0;
@@ -264,14 +269,13 @@ bool PlaneSearch::fillsItsCells(Growth& plane) const
             count += source->count;
         std::size_t left = 0;
         for (const int i : cell->GetPtIndices()) {
-            left += offsetOf(i) <= reach;
-            if (offsetOf(i) <= 0.5 * reach) near.push_back(i);
+            const double offset = offsetOf(i);
+            left += offset <= reach;
+            if (offset <= 0.5 * reach) beside.push_back(i);
         }
         filled += count >= 2 * left || isLayerBeside(*cell, plane);
     }
-    // A strip along a pipe may be too narrow to show the bend, but not with what it left on both sides.
-    return static_cast<double>(filled) >= mostCells * static_cast<double>(cells) &&
-           !FollowCylinder(pointsAt(near), sample_);
+    return static_cast<double>(filled) >= mostCells * static_cast<double>(cells);
 }
 
 /// Whether what a plane left in a cell is another surface along it: the other face of a thin wall, say.

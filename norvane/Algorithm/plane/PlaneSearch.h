@@ -94,7 +94,7 @@ private:
     void take(PCIndexGrid& cell, const std::vector<std::size_t>& positions, Growth& plane) const;
     bool isLayerBeside(const PCIndexGrid& cell, const Growth& plane) const;
     bool isPlane(Growth& plane) const;
-    bool fillsItsCells(Growth& plane) const;
+    bool fillsItsCells(Growth& plane, std::vector<int>& beside) const;
     void giveBack(const Growth& plane);
     PlaneInfo toPlaneInfo(const Growth& plane) const;
 
