@@ -116,7 +116,7 @@ PatchCounts CountPatches(const std::vector<RyGePoint3d>& all)
     PatchCounts counts;
     for (const std::uint32_t draw : FirstDraws<PatchCounts::samples>()) {
         index.findNearest(points[draw % points.size()], neighbours + 1, found);
-        if (found.empty()) continue;  // squares of their coordinates overflow
+        if (found.empty()) break;  // the index takes no coordinates as huge as these
         patch.clear();
         for (const Neighbour& neighbour : found)
             patch.push_back(points[neighbour.index]);

@@ -1,7 +1,5 @@
 #include "norvane/geometry/composite/CompositeIntersection.h"
 
-#include <algorithm>
-#include <cmath>
 #include <optional>
 #include <tuple>
 
@@ -9,7 +7,6 @@
 #include "norvane/geometry/composite/CompositeJoints.h"
 #include "norvane/geometry/composite/LinearOverlaps.h"
 #include "norvane/geometry/curves/CurvePairs.h"
-#include "norvane/geometry/kernel/BoundBlock.h"
 #include "norvane/geometry/lines/LineClipping.h"
 #include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
 #include "norvane/geometry/splines/RyGeImpPolyline3d.h"
@@ -23,20 +20,6 @@ std::vector<BBox> BoxesOf(const std::vector<ChainPart>& parts)
     for (const ChainPart& part : parts)
         boxes.push_back(BoxOf(part));
     return boxes;
-}
-
-/// The part of an unbounded line that can reach the box.
-std::optional<RyGeInterval> IntervalNear(const RyGeImpCurve3d& curve, const BBox& box)
-{
-    constexpr double margin = 0.1;
-    RyGeImpBoundBlock3d block(box.minimum, box.maximum);
-    RyGeBoundBlockExtend(block, margin);
-    const auto& line = static_cast<const RyGeImpLinearEnt3d&>(curve);
-    RyGeImpLinearEnt3d segment;
-    if (!ClipLinearEntToBoundBlock(block, line, segment, RyGeDefaultTol.pointTol)) return std::nullopt;
-    const auto [interval, start, end] = segment.getIntervalWithEnds();
-    const auto [lower, upper] = std::minmax({line.paramOf(start), line.paramOf(end)});
-    return RyGeInterval(lower, upper);
 }
 
 /// Lines and arcs never meet themselves.
@@ -123,7 +106,8 @@ bool IntersectCompositeCurve(const RyGeImpCurve3d& a, const RyGeInterval& onA, c
     if (partsA.empty() || (&a != &b && b.hasShrunkToPoint(tol))) return false;
 
     std::optional<RyGeInterval> reachOfB = onB;
-    if (!onB.isBounded() && b.isKindOf(EntityKind::linearEntity, false)) reachOfB = IntervalNear(b, around);
+    if (!onB.isBounded() && b.isKindOf(EntityKind::linearEntity, false))
+        reachOfB = IntervalNear(static_cast<const RyGeImpLinearEnt3d&>(b), around);
     if (!reachOfB) return false;
     std::optional<CurveChain> otherChain;
     if (&a != &b) otherChain.emplace(b);

@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <optional>
 
 #include "norvane/geometry/curves/CurvePairs.h"
 #include "norvane/geometry/intersection/IntersectionDescent.h"
 #include "norvane/geometry/intersection/TangentComparison.h"
+#include "norvane/geometry/kernel/BoundBlock.h"
+#include "norvane/geometry/lines/LineClipping.h"
 #include "norvane/geometry/planes/RyGeImpPlanarEnt.h"
 
 namespace Norvane::Ko::detail {
@@ -91,6 +94,18 @@ RyGeTol TolNearCurve(const RyGeImpCurve3d& curve, const RyGeInterval& interval, 
     return TolNear(start, end, tol);
 }
 
+/// What of a curve can meet the other one. Places far out on an unbounded line are rounded by more than the
+/// tolerance, and with them the box around it.
+std::optional<RyGeInterval> ReachOf(const RyGeImpCurve3d& curve, const RyGeInterval& interval,
+                                    const RyGeImpCurve3d& other, const RyGeInterval& onOther)
+{
+    if (interval.isBounded() || !onOther.isBounded() || !curve.isKindOf(EntityKind::linearEntity, false))
+        return interval;
+    BBox box;
+    RyGeBoundBlockGetMinMax(other.boundBlockOverInterval(onOther, false), box.minimum, box.maximum);
+    return IntervalNear(static_cast<const RyGeImpLinearEnt3d&>(curve), box);
+}
+
 /// A place between two others of a curve. On a closed one the shorter way can lead over its ends.
 RyGePoint3d PlaceBetween(const RyGeImpCurve3d& curve, double from, double to, const RyGeTol& tol)
 {
@@ -140,7 +155,9 @@ bool IntersectCurvesGeneric(const RyGeImpCurve3d& a, const RyGeInterval& onA, co
     SearchFrame frame;
     if (CommonPlaneOfCurves(a, b, plane, near) || HavePlaneWithNormal(a, b, normal, plane, near))
         frame = FrameOfPlane(plane, normal);
-    Samples samplesA(a, onA, frame.samples), samplesB(b, onB, frame.samples);
+    const std::optional<RyGeInterval> reachA = ReachOf(a, onA, b, onB), reachB = ReachOf(b, onB, a, onA);
+    if (!reachA || !reachB) return false;
+    Samples samplesA(a, *reachA, frame.samples), samplesB(b, *reachB, frame.samples);
     const ParamPairs found = DescendCurvePair(*samplesA, *samplesB, near.pointTol);
     AppendRecords(found, *samplesA, *samplesB, frame, near, near.pointTol, list);
     return !list.isEmpty();

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "norvane/geometry/kernel/BoundBlock.h"
+
 namespace Norvane::Ko::detail {
 
 void LineClipping::keepBetween(double low, double high, const RyGePoint3d& base,
@@ -31,6 +33,18 @@ void LineClipping::assignTo(RyGeImpLinearEnt3d& line) const
     } else {
         line.set(origin, direction, false, false);
     }
+}
+
+std::optional<RyGeInterval> IntervalNear(const RyGeImpLinearEnt3d& line, const BBox& box)
+{
+    constexpr double margin = 0.1;
+    RyGeImpBoundBlock3d block(box.minimum, box.maximum);
+    RyGeBoundBlockExtend(block, margin);
+    RyGeImpLinearEnt3d segment;
+    if (!ClipLinearEntToBoundBlock(block, line, segment, RyGeDefaultTol.pointTol)) return std::nullopt;
+    const auto [interval, start, end] = segment.getIntervalWithEnds();
+    const auto [lower, upper] = std::minmax({line.paramOf(start), line.paramOf(end)});
+    return RyGeInterval(lower, upper);
 }
 
 }  // namespace Norvane::Ko::detail

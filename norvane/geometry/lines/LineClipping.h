@@ -1,7 +1,9 @@
 #pragma once
 
 #include <limits>
+#include <optional>
 
+#include "norvane/geometry/kernel/BBox.h"
 #include "norvane/geometry/lines/RyGeImpLinearEnt3d.h"
 
 namespace Norvane::Ko::detail {
@@ -28,5 +30,8 @@ struct LineClipping {
     /// Sets `line` to what is left, in the direction of the clipped line.
     void assignTo(RyGeImpLinearEnt3d& line) const;
 };
+
+/// The part of an unbounded line that can reach the box.
+std::optional<RyGeInterval> IntervalNear(const RyGeImpLinearEnt3d& line, const BBox& box);
 
 }  // namespace Norvane::Ko::detail

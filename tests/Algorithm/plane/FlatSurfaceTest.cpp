@@ -23,6 +23,11 @@ TEST(FlatSurface, IsFlatSurface)
     };
     EXPECT_TRUE(IsFlatSurface(near({0, 0, 0}, {0, 1, 0}), scene.points()));
     EXPECT_FALSE(IsFlatSurface(near({0, 2, 1.18}, {0, 0, 1}), scene.points()));
+
+    std::vector<RyGePoint3d> huge = near({0, 0, 0}, {0, 1, 0});
+    for (RyGePoint3d& p : huge)
+        p = RyGeOrigin3d + 1e60 * p.asVector();
+    EXPECT_FALSE(IsFlatSurface(huge, huge));
 }
 
 TEST(FlatSurface, DeterminePlane)

@@ -157,6 +157,23 @@ TEST(CurveIntersection, SplinesThatTouch)
     }
 }
 
+TEST(CurveIntersection, UnboundedLinesTouchCurvesInMillimetres)
+{
+    std::mt19937 engine(3);
+    std::uniform_real_distribution<double> coordinate(-20'000, 20'000), turn(0, 7);
+    for (int i = 0; i < 50; ++i) {
+        const double radius = std::abs(coordinate(engine)) + 1000, angle = turn(engine);
+        const RyGePoint3d centre = {coordinate(engine), coordinate(engine), 0};
+        const RyGeVector3d way = {std::cos(angle), std::sin(angle), 0}, along = 3000 * up.crossProduct(way);
+        const RyGePoint3d contact = centre + radius * way;
+        IntersectionRecordList list;
+        SplineCircle(centre, radius, turn(engine))
+            .getIntersectionsWithCurve(RyGeLine3d(contact - along, contact + along), up, list);
+        ASSERT_EQ(list.recordCount(), 1) << i;
+        EXPECT_LT(list.getRecord(0).point.distanceTo(contact), 0.01) << i;
+    }
+}
+
 TEST(CurveIntersection, LongCurves)
 {
     std::vector<RyGePoint3d> wave;
