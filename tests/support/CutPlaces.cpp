@@ -59,7 +59,9 @@ void CutPlace::extrude(const std::vector<RyGePoint3d>& outline, const RyGeVector
 
 void CutPlace::makeRoom(unsigned seed)
 {
-    if (oneIn(4)) return makeStairs();
+    const unsigned kind = random_() % 8;
+    if (kind % 4 == 0) return makeStairs();
+    if (kind == 1) return makeStorey(seed);
     place = Rooms({}, seed).place;
     const RyGePoint3d station = place.stations.front();
     if (random_() % 2 == 0) {
@@ -98,6 +100,17 @@ void CutPlace::makeStairs()
     unitNormal = {0, 1, 0};
 }
 
+void CutPlace::makeStorey(unsigned seed)
+{
+    const Rooms rooms({.columns = 5, .rows = 3 + static_cast<int>(seed % 2), .furnished = false}, seed);
+    place = rooms.place;
+    const auto count = static_cast<double>(place.stations.size());
+    size = {20'000 * count, 50'000 * count};
+    // Above all doors and windows, where nothing but the walls is cut.
+    point = {0, 0, 2.25};
+    unitNormal = {0, 0, 1};
+}
+
 void CutPlace::makeTunnel()
 {
     const double radius = between(2.3, 5.5), length = between(15.0, 40.0);
@@ -115,6 +128,7 @@ void CutPlace::makeTunnel()
     place.target = {half, 0.5 * length + 0.5, floor + 0.5};
     point = {0, 0.5 * length + between(0.5, 2.0), 0};
     unitNormal = {0, 1, 0};
+    sameWithin = 5.0;
 }
 
 void CutPlace::makeRoad()

@@ -8,7 +8,7 @@
 
 /// What people cut sections of.
 enum class CutShape {
-    /// With furniture, or with a flight of stairs.
+    /// With furniture, or with a flight of stairs, or a whole storey.
     room,
     tunnel,
     /// With kerbs and pavements.
@@ -32,6 +32,8 @@ struct CutPlace : private RandomScene {
     /// Of the plane.
     RyGePoint3d point;
     RyGeVector3d unitNormal;
+    /// How far the section stays the same on either side of the plane; 0 where it may change at once.
+    double sameWithin = 0.0;
     /// Which side of the shape each surface belongs to, by its label: conductors are made of many.
     std::vector<int> sides;
     /// How many corners the plane cuts out of single sides, such as the tip of a roof.
@@ -43,6 +45,7 @@ private:
 
     void makeRoom(unsigned seed);
     void makeStairs();
+    void makeStorey(unsigned seed);
     void makeTunnel();
     void makeRoad();
     void makeFacade();

@@ -11,9 +11,9 @@ namespace Norvane::Ko::detail {
 
 namespace {
 
-std::vector<RyGePoint2d> SomeOf(const std::vector<RyGePoint2d>& points)
+/// Evenly spread over their order, no more than `most`.
+std::vector<RyGePoint2d> SomeOf(const std::vector<RyGePoint2d>& points, std::size_t most)
 {
-    constexpr std::size_t most = 400;
     std::vector<RyGePoint2d> some;
     for (std::size_t i = 0; i < points.size(); i += points.size() / most + 1)
         some.push_back(points[i]);
@@ -110,7 +110,8 @@ double DeviationAround(const RyGePoint2d& p, const KNNProducer& index, const std
 
 }  // namespace
 
-ProfileNoise::ProfileNoise(const std::vector<RyGePoint2d>& points) : places_(SomeOf(points)), index_(&places_)
+ProfileNoise::ProfileNoise(const std::vector<RyGePoint2d>& points)
+    : places_(SomeOf(points, 400)), index_(&places_)
 {
     constexpr std::size_t around = 15;
     // No noise grows so far within one scan. Corners look like it, and in sparse sections hardly a point is
@@ -143,12 +144,13 @@ double UsualNoise(const std::vector<RyGePoint2d>& points)
 {
     constexpr std::size_t samples = 100;
     constexpr double quietest = 0.2;
-    // Those nearest to a point may form a blob, or a row across the profile.
-    const std::size_t most = std::min<std::size_t>(points.size() / 20, 5120);
-    const KNNProducer index(&points);
+    // Of millions, those nearest to a point form a blob, or a row across the profile.
+    const std::vector<RyGePoint2d> some = SomeOf(points, 100'000);
+    const std::size_t most = some.size() / 20;
+    const KNNProducer index(&some);
     std::vector<double> deviations = {0.0};
-    for (std::size_t i = 0; i < points.size(); i += points.size() / samples + 1) {
-        const std::vector<LocalLine> lines = LinesAround(points[i], most, index, points);
+    for (const RyGePoint2d& p : SomeOf(some, samples)) {
+        const std::vector<LocalLine> lines = LinesAround(p, most, index, some);
         const auto first = std::ranges::find_if(
             lines, [&](const LocalLine& line) { return line.isLine && RunAlong(line, lines.back()); });
         if (first != lines.end()) deviations.push_back(first->deviation);

@@ -198,13 +198,15 @@ bool ProfileReconHandler::ThinOnGrid(std::vector<RyGePoint2d>& points, double sp
         columnsOf.leaveOutGaps(x, cellSize);
         rowsOf.leaveOutGaps(y, cellSize);
     }
-    // Cells wider than three spacings would wipe out the steps of a wide section, unless they are as small as
-    // the noise. Only where points were taken many times, each a hair beside the last, do these lie farther
-    // apart.
-    constexpr double mostCells = 1e9, deviations = 2.5;
-    const double widest = std::max(15.0 * cellSize, deviations * UsualNoise(points));
-    while (mayCoarsen && cellCount() >= (cellSize < widest ? maxCells : mostCells))
-        cellSize *= 1.5;
+    if (mayCoarsen && cellCount() >= maxCells) {
+        // Cells wider than three spacings would wipe out the steps of a wide section, unless they are as
+        // small as the noise. Only where points were taken many times, each a hair beside the last, do these
+        // lie farther apart.
+        constexpr double mostCells = 1e9, deviations = 2.5;
+        const double widest = std::max(15.0 * cellSize, deviations * UsualNoise(points));
+        while (cellCount() >= (cellSize < widest ? maxCells : mostCells))
+            cellSize *= 1.5;
+    }
 
     const double columns = columnsOf.divide(cellSize, 0);
     rowsOf.divide(cellSize, 0);
