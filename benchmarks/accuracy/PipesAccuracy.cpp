@@ -161,10 +161,12 @@ void PlantScan::look()
             if (isSeen(along[k], along.size()))
                 sight.places.push_back(pipe.start + std::min((k + 0.5) * step, pipe.length()) * axis);
         }
+        // Flanges cut their pipe into four.
+        const std::size_t fewest = plant.flanged == i ? 4 * fewestPoints : fewestPoints;
         const double length = step * static_cast<double>(sight.places.size());
         const double spacing =
             std::sqrt(turn * pipe.radius * length / static_cast<double>(sight.points.size() + 1));
-        const bool isClear = sight.points.size() >= fewestPoints && turn >= leastTurn && length >= 0.3 &&
+        const bool isClear = sight.points.size() >= fewest && turn >= leastTurn && length >= 0.3 &&
                              2.0 * pipe.radius >= fewestSpacings * spacing &&
                              2.0 * pipe.radius >= fewestLines * scan.lineDistance &&
                              scan.noise < 0.15 * pipe.radius;
@@ -267,6 +269,27 @@ double SharedLength(const Found& found, const Found& pipe)
     return std::min(std::max(start, end), pipe.length()) - std::max(std::min(start, end), 0.0);
 }
 
+/// Halfway along its centre line.
+RyGePoint3d MiddleOf(const PipeElement& elbow)
+{
+    const RyGeVector3d r = ToRyGeVector3d(elbow.refDirection), n = ToRyGeVector3d(elbow.vector);
+    const double turn = 0.5 * (elbow.startAngle + elbow.endAngle);
+    return ToRyGePoint3d(elbow.point) +
+           elbow.bendRadius * (std::cos(turn) * r + std::sin(turn) * n.crossProduct(r));
+}
+
+/// Whether an elbow that was extracted lies along one of the plant and is about as thick.
+bool IsOnElbow(const PlantScan& scene, const PipeElement& found)
+{
+    const RyGePoint3d middle = scene.scan.toPlace(ToPoint3d(MiddleOf(found)));
+    const auto isOn = [&](const Plant::Elbow& elbow) {
+        const double ratio = found.radius / scene.scan.scale / elbow.radius;
+        return elbow.distanceTo(middle) < 0.5 * elbow.radius + 0.03 + scene.error && ratio > 0.75 &&
+               ratio < 1.33;
+    };
+    return std::ranges::any_of(scene.plant.elbows, isOn) || std::ranges::any_of(scene.plant.coil, isOn);
+}
+
 /// Whether there is something at the place of a found piece that may look like that.
 bool IsReal(const PlantScan& scene, const Found& found)
 {
@@ -284,7 +307,11 @@ bool IsReal(const PlantScan& scene, const Found& found)
         const bool isOnElbow = std::ranges::any_of(scene.plant.elbows, [&](const Plant::Elbow& elbow) {
             return p.distanceTo(elbow.middle()) < elbow.bendRadius() * elbow.turn / 2.0 + 0.05;
         });
-        real += isOnPipe || isOnElbow;
+        // A tight coil looks like a tank.
+        const bool isInCoil = std::ranges::any_of(scene.plant.coil, [&](const Plant::Elbow& piece) {
+            return p.distanceTo(piece.centre) < piece.bendRadius() + 0.05;
+        });
+        real += isOnPipe || isOnElbow || isInCoil;
     }
     // None runs along two pipes of different size.
     std::vector<double> radii;
@@ -393,42 +420,82 @@ std::vector<std::size_t> PipesBehindElbows(const PlantScan& scene, std::size_t w
     return behind;
 }
 
+/// Names a piece of an extracted pipe that isn't there or can't be; nothing when all are right.
+std::string WrongPieceOf(const PlantScan& scene, const Pipe& pipe)
+{
+    for (const Found& piece : scene.toFound(pipe)) {
+        if (!IsReal(scene, piece)) return "none there: " + Describe(piece);
+    }
+    for (const PipeElement& elbow : pipe.elements) {
+        if (elbow.kind != PipeElement::elbow) continue;
+        const double turn = std::abs(elbow.endAngle - elbow.startAngle);
+        if (turn < 0.1 || turn > pi + 0.1)
+            return "elbow of " + std::to_string(turn * 180.0 / pi) + " degrees";
+        const RyGePoint3d p = scene.scan.toPlace(ToPoint3d(MiddleOf(elbow)));
+        if (!IsOnElbow(scene, elbow))
+            return "none there: elbow at " + Describe({p, p, elbow.radius / scene.scan.scale});
+    }
+    return {};
+}
+
 /// Right: a pick on a clear pipe answers this pipe and those behind its elbows, and nothing that can't be.
+void JudgePick(PlantScan& scene, std::size_t which, Judgement& judgement)
+{
+    const std::vector<std::size_t>& points = scene.sights[which].points;
+    Pipe pipe;
+    const std::size_t seed = points[scene.random() % points.size()];
+    ExtractPipe(scene.data.handle, scene.scan.points[seed], {}, pipe, nullptr);
+    const std::vector<Found> found = scene.toFound(pipe);
+    std::string wrong;
+    const std::vector<RyGePoint3d> places =
+        PlacesInReach(scene, which, scene.scan.toPlace(scene.scan.points[seed]));
+    if (MatchOf(scene, which, found, places).covered < 0.6) wrong = "missed";
+    for (const std::size_t next : PipesBehindElbows(scene, which, places)) {
+        if (MatchOf(scene, next, found).pieces.empty())
+            wrong = "missed " + Describe(ToFound(scene.plant.pipes[next])) + " behind an elbow";
+    }
+    if (const std::string piece = WrongPieceOf(scene, pipe); !piece.empty()) wrong = piece;
+    judgement.right(wrong.empty(), wrong + " from " + Describe(ToFound(scene.plant.pipes[which])) + " of " +
+                                       std::to_string(points.size()) + " points");
+    judgement.draw([&](Sketch& sketch) { Draw(scene, found, sketch); });
+}
+
+/// Right: a pick on a coil answers it there as an elbow, and nothing that can't be.
+void JudgePickOnCoil(PlantScan& scene, Judgement& judgement)
+{
+    constexpr std::ptrdiff_t fewestPoints = 200;
+    const std::vector<int>& labels = scene.scan.labels;
+    std::ptrdiff_t most = 0;
+    int clearest = 0;
+    for (const Plant::Elbow& piece : scene.plant.coil) {
+        const std::ptrdiff_t count = std::ranges::count(labels, piece.label);
+        if (count > most) clearest = piece.label;
+        most = std::max(most, count);
+    }
+    if (most < fewestPoints) return;
+    const auto seed = static_cast<std::size_t>(std::ranges::find(labels, clearest) - labels.begin());
+    Pipe pipe;
+    ExtractPipe(scene.data.handle, scene.scan.points[seed], {}, pipe, nullptr);
+    const bool isFound = std::ranges::any_of(
+        pipe.elements, [](const PipeElement& piece) { return piece.kind == PipeElement::elbow; });
+    const std::string wrong = isFound ? WrongPieceOf(scene, pipe) : "missed";
+    judgement.right(wrong.empty(), wrong + " from a coil, " + std::to_string(most) + " points an eighth");
+}
+
 void JudgeExtractPipe(PlantScan& scene, Judgement& judgement)
 {
     constexpr std::size_t picks = 3;
     std::vector<std::size_t> clear;
     for (std::size_t i = 0; i < scene.sights.size(); ++i) {
-        if (scene.sights[i].isClear) clear.push_back(i);
+        if (scene.sights[i].isClear && scene.plant.flanged != i) clear.push_back(i);
     }
     std::ranges::shuffle(clear, scene.random);
     clear.resize(std::min(clear.size(), picks));
-    for (const std::size_t which : clear) {
-        const std::vector<std::size_t>& points = scene.sights[which].points;
-        Pipe pipe;
-        const std::size_t seed = points[scene.random() % points.size()];
-        ExtractPipe(scene.data.handle, scene.scan.points[seed], {}, pipe, nullptr);
-        const std::vector<Found> found = scene.toFound(pipe);
-        std::string wrong;
-        const std::vector<RyGePoint3d> places =
-            PlacesInReach(scene, which, scene.scan.toPlace(scene.scan.points[seed]));
-        if (MatchOf(scene, which, found, places).covered < 0.6) wrong = "missed";
-        for (const std::size_t next : PipesBehindElbows(scene, which, places)) {
-            if (MatchOf(scene, next, found).pieces.empty())
-                wrong = "missed " + Describe(ToFound(scene.plant.pipes[next])) + " behind an elbow of";
-        }
-        for (const Found& piece : found) {
-            if (!IsReal(scene, piece)) wrong = "none there: " + Describe(piece) + " from";
-        }
-        for (const PipeElement& elbow : pipe.elements) {
-            const double turn = std::abs(elbow.endAngle - elbow.startAngle);
-            if (elbow.kind == PipeElement::elbow && (turn < 0.1 || turn > pi + 0.1))
-                wrong = "elbow of " + std::to_string(turn * 180.0 / pi) + " degrees from";
-        }
-        judgement.right(wrong.empty(), wrong + " " + Describe(ToFound(scene.plant.pipes[which])) + " of " +
-                                           std::to_string(points.size()) + " points");
-        judgement.draw([&](Sketch& sketch) { Draw(scene, found, sketch); });
-    }
+    for (const std::size_t which : clear)
+        JudgePick(scene, which, judgement);
+    const std::optional<std::size_t> flanged = scene.plant.flanged;
+    if (flanged && scene.sights[*flanged].isClear) JudgePick(scene, *flanged, judgement);
+    JudgePickOnCoil(scene, judgement);
 }
 
 /// The longest piece found of each pipe, if there is one.
@@ -482,15 +549,9 @@ void JudgeElbows(PlantScan& scene, Judgement& judgement)
     if (input.elements.empty()) return;
     CorrectPipe(input, true, output, nullptr);
 
-    const auto middleOf = [](const PipeElement& element) {
-        const RyGeVector3d r = ToRyGeVector3d(element.refDirection), n = ToRyGeVector3d(element.vector);
-        const double turn = 0.5 * (element.startAngle + element.endAngle);
-        return ToRyGePoint3d(element.point) +
-               element.bendRadius * (std::cos(turn) * r + std::sin(turn) * n.crossProduct(r));
-    };
     const auto isAt = [&](const PipeElement& element, const Plant::Elbow& elbow) {
         return element.kind == PipeElement::elbow &&
-               middleOf(element).distanceTo(elbow.middle()) < 0.5 * elbow.radius + 0.03 + scene.error;
+               MiddleOf(element).distanceTo(elbow.middle()) < 0.5 * elbow.radius + 0.03 + scene.error;
     };
     for (const KnownElbow& known : KnownElbows(scene)) {
         const bool isRight = std::ranges::any_of(output.elements, [&](const PipeElement& element) {
@@ -505,7 +566,7 @@ void JudgeElbows(PlantScan& scene, Judgement& judgement)
         if (element.kind != PipeElement::elbow) continue;
         const bool isThere = std::ranges::any_of(
             scene.plant.elbows, [&](const Plant::Elbow& elbow) { return isAt(element, elbow); });
-        const RyGePoint3d p = middleOf(element);
+        const RyGePoint3d p = MiddleOf(element);
         if (!isThere) judgement.right(false, "none there: elbow at " + Describe({p, p, element.radius}));
     }
 }

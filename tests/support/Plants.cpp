@@ -46,9 +46,16 @@ double CornerLength(const PipeSize& size, double turn)
 
 }  // namespace
 
-RyGePoint3d Plant::Elbow::middle() const
+RyGePoint3d Plant::Elbow::at(double angle) const
 {
-    return centre + std::cos(0.5 * turn) * start + std::sin(0.5 * turn) * normal.crossProduct(start);
+    return centre + std::cos(angle) * start + std::sin(angle) * normal.crossProduct(start);
+}
+
+double Plant::Elbow::distanceTo(const RyGePoint3d& p) const
+{
+    const RyGeVector3d v = p - centre;
+    const double angle = std::atan2(v.dotProduct(normal.crossProduct(start)), v.dotProduct(start));
+    return p.distanceTo(at(std::clamp(angle, 0.0, turn)));
 }
 
 Plant::Plant(PlantKind kind, unsigned seed) : RandomScene(seed)
@@ -80,6 +87,7 @@ void Plant::makeSkid()
     place.way = {RyGePoint3d{-0.5, -1.3, 1.4}, RyGePoint3d{x + 0.5, -1.3, 1.4}};
     place.target = {x / 2, y / 2, 1.2};
     addRuns(static_cast<int>(between(4, 8)), {{0, 0, 0}, {x, y, z}});
+    layAside();
 }
 
 void Plant::makeBoilerRoom()
@@ -324,6 +332,47 @@ void Plant::lay(const Route& route)
     ++runCount_;
 }
 
+void Plant::layAside()
+{
+    constexpr double height = 0.3;
+    const RyGePoint3d& station = place.stations.front();
+    const RyGeVector3d across = {station.x - place.target.x, station.y - place.target.y, 0};
+    const RyGeVector3d away = across.normalized(), along = {-away.y, away.x, 0};
+    const RyGePoint3d behind = RyGePoint3d{station.x, station.y, 0} + between(0.7, 1.0) * away;
+
+    const PipeSize& size = pipeSizes[anySize(1, 4)];
+    const RyGePoint3d start = behind + RyGeVector3d{0, 0, height};
+    const double length = between(1.5, 2.5);
+    flanged = pipes.size();
+    layPipe(start, start + length * along, size.radius());
+    ++runCount_;
+    for (const double share : {0.25, 0.5, 0.75})
+        layFlange(start + (share + between(-0.05, 0.05)) * length * along, along, size);
+
+    const double radius = between(0.03, 0.05);
+    layCoil(behind - 0.6 * along, between(5.0, 8.0) * radius, radius, between(2.1, 3.5) * radius);
+}
+
+void Plant::layCoil(const RyGePoint3d& foot, double coilRadius, double radius, double pitch)
+{
+    // Each piece is the arc that touches the coil halfway.
+    constexpr int turns = 5, perTurn = 8;
+    const double slope = pitch / (2.0 * pi * coilRadius), bendRadius = coilRadius * (1.0 + slope * slope);
+    const double turn = 2.0 * pi / perTurn / std::sqrt(1.0 + slope * slope);
+    for (double done = 0.5 / perTurn; done < turns; done += 1.0 / perTurn) {
+        const double angle = 2.0 * pi * done;
+        const RyGeVector3d outwards = {std::cos(angle), std::sin(angle), 0};
+        const RyGeVector3d forwards = RyGeVector3d{-outwards.y, outwards.x, slope}.normalized();
+        const RyGeVector3d normal = outwards.crossProduct(forwards);
+        const RyGePoint3d centre =
+            foot + RyGeVector3d{0, 0, radius + pitch * done} - (bendRadius - coilRadius) * outwards;
+        const RyGeVector3d start =
+            bendRadius * (std::cos(0.5 * turn) * outwards - std::sin(0.5 * turn) * forwards);
+        const int label = place.world.addTorus(centre, normal, start, radius, turn);
+        coil.push_back({label, centre, normal, start, turn, radius, 0, 0});
+    }
+}
+
 void Plant::layPipe(const RyGePoint3d& from, const RyGePoint3d& to, double radius)
 {
     const int label = place.world.addCylinder(from, to - from, radius);
@@ -332,9 +381,13 @@ void Plant::layPipe(const RyGePoint3d& from, const RyGePoint3d& to, double radiu
 
 void Plant::layFlange(const RyGePoint3d& centre, const RyGeVector3d& axis, const PipeSize& size)
 {
-    const RyGeVector3d half = size.flangeThickness * axis;
-    const double radius = 0.5 * size.flangeDiameter;
-    place.world.addCylinder(centre - half, 2.0 * half, radius);
-    place.world.addDisc(centre - half, axis, radius);
-    place.world.addDisc(centre + half, axis, radius);
+    constexpr double gasket = 0.003;
+    const double radius = 0.5 * size.flangeDiameter, hub = 1.25 * size.radius();
+    for (const RyGeVector3d& away : {axis, -axis}) {
+        const RyGePoint3d face = centre + 0.5 * gasket * away, back = face + size.flangeThickness * away;
+        place.world.addCylinder(face, size.flangeThickness * away, radius);
+        place.world.addDisc(face, axis, radius);
+        place.world.addDisc(back, axis, radius);
+        place.world.addCone(back, 1.5 * size.flangeThickness * away, hub, size.radius());
+    }
 }

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstddef>
+#include <optional>
 #include <vector>
 
 #include "tests/support/RandomScene.h"
@@ -22,7 +23,7 @@ struct PipeSize {
 extern const std::array<PipeSize, 7> pipeSizes;
 
 enum class PlantKind {
-    /// A frame-sized tangle of runs in the open, seen from around it.
+    /// A frame-sized tangle of runs in the open, seen from around it. Spare parts lie behind one scanner.
     skid,
     /// Runs, a boiler and a tank in a closed room.
     boilerRoom,
@@ -55,8 +56,11 @@ struct Plant : private RandomScene {
         std::size_t from = 0, to = 0;
 
         double bendRadius() const { return start.length(); }
-        /// On its centre line.
-        RyGePoint3d middle() const;
+        /// On its centre line, so many radians after its start.
+        RyGePoint3d at(double angle) const;
+        RyGePoint3d middle() const { return at(0.5 * turn); }
+        /// From its centre line.
+        double distanceTo(const RyGePoint3d& p) const;
     };
 
     Plant(PlantKind kind, unsigned seed);
@@ -64,6 +68,10 @@ struct Plant : private RandomScene {
     ScanPlace place;
     std::vector<Pipe> pipes;
     std::vector<Elbow> elbows;
+    /// The straight pipe with flanges all along it, if there is one.
+    std::optional<std::size_t> flanged;
+    /// Pieces of a coiled pipe, each following the one before; they join no others.
+    std::vector<Elbow> coil;
 
 private:
     /// Where a pipe runs, with everything within `radius` of its axis.
@@ -94,6 +102,10 @@ private:
     void keepFree(const RyGePoint3d& from, const RyGePoint3d& to, double radius);
 
     void lay(const Route& route);
+    /// A straight pipe with flanges along it, and a coil: behind the first scanner, and so close that the
+    /// scan shows the rims of the flanges.
+    void layAside();
+    void layCoil(const RyGePoint3d& foot, double coilRadius, double radius, double pitch);
     void layPipe(const RyGePoint3d& from, const RyGePoint3d& to, double radius);
     void layFlange(const RyGePoint3d& centre, const RyGeVector3d& axis, const PipeSize& size);
 
