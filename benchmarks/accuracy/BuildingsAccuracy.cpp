@@ -123,13 +123,21 @@ ScanSize PointsInEachRoom(const Rooms& rooms, double fewest, double most)
     return {fewest * count, most * count};
 }
 
-/// A furnished flat; a single tripod stands in a flat of one room.
+/// Whether a scan covers a whole house: trolleys, people with scanners and single tripods see one storey.
+bool SeesAllStoreys(ScanKind kind)
+{
+    return kind != ScanKind::oneTripod && kind != ScanKind::inLines && kind != ScanKind::handHeld;
+}
+
+/// A furnished flat, or a house without beams: above each other they pass for walls. A single tripod stands
+/// in a flat of one room.
 struct Flat {
-    Flat(ScanKind kind, unsigned seed, View view = View::nothing)
+    Flat(ScanKind kind, unsigned seed, View view = View::nothing, int storeys = 1)
         : rooms(kind == ScanKind::oneTripod ? RoomsLike{.longest = 8.0, .beams = true, .view = view}
                                             : RoomsLike{.columns = static_cast<int>(1 + seed % 3),
                                                         .rows = 2,
-                                                        .beams = true,
+                                                        .storeys = storeys,
+                                                        .beams = storeys == 1,
                                                         .view = view},
                 seed),
           scan(TakeScan(rooms.place, kind, seed, PointsInEachRoom(rooms, 25'000, 100'000))),
@@ -142,9 +150,11 @@ struct Flat {
     TestData data;
 };
 
+/// Of up to three storeys.
 struct FlatWithView : Flat {
     FlatWithView(ScanKind kind, unsigned seed)
-        : Flat(kind, seed, std::array{View::lawn, View::trees, View::houses}[seed % 3])
+        : Flat(kind, seed, std::array{View::lawn, View::trees, View::houses}[seed % 3],
+               SeesAllStoreys(kind) ? static_cast<int>(1 + seed / 3 % 3) : 1)
     {
     }
 };
@@ -161,7 +171,7 @@ Segment FootOf(const Rooms::Face& wall)
 }
 
 /// The middles of those pieces of a wall of which the scanner saw at least half the height. Pieces beside
-/// openings don't count: plans may go on above them or not.
+/// openings don't count: plans may go on above them or not. But a wall that is all window is there.
 std::vector<RyGePoint2d> SeenPieces(const Flat& flat, std::size_t face)
 {
     constexpr double width = 0.25, height = 0.1, besideOpening = 0.15;
@@ -181,13 +191,18 @@ std::vector<RyGePoint2d> SeenPieces(const Flat& flat, std::size_t face)
     std::vector<RyGePoint2d> seen;
     for (std::size_t column = 0; column < columns; ++column) {
         const double middle = (static_cast<double>(column) + 0.5) * width;
-        const bool isOpen = std::ranges::any_of(flat.rooms.openings, [&](const Rooms::Opening& opening) {
-            return opening.face == face && middle > opening.from - besideOpening &&
-                   middle < opening.to + besideOpening;
-        });
+        bool isOpen = false;
+        double solid = wall.side2.z;
+        for (const Rooms::Opening& opening : flat.rooms.openings) {
+            const bool isHere = opening.face == face && middle > opening.from - besideOpening &&
+                                middle < opening.to + besideOpening;
+            if (!isHere) continue;
+            isOpen = isOpen || opening.to - opening.from < foot.length() - besideOpening;
+            solid -= opening.high - opening.low;
+        }
         const auto first = isFilled.begin() + static_cast<std::ptrdiff_t>(column * rows);
         const auto filled = std::count(first, first + static_cast<std::ptrdiff_t>(rows), 1);
-        if (!isOpen && 2 * filled >= static_cast<std::ptrdiff_t>(rows)) seen.push_back(foot.at(middle));
+        if (!isOpen && 2.0 * height * static_cast<double>(filled) >= solid) seen.push_back(foot.at(middle));
     }
     return seen;
 }
@@ -334,15 +349,12 @@ void JudgeMainPlane(Flat& flat, Judgement& judgement)
 
 // Storeys.
 
-/// A furnished house; trolleys and people with scanners see one storey of it.
+/// A furnished house.
 struct Storeys {
     Storeys(ScanKind kind, unsigned seed)
         : rooms({.columns = static_cast<int>(1 + seed % 3),
                  .rows = kind == ScanKind::oneTripod ? 1 : 2,
-                 .storeys =
-                     kind == ScanKind::oneTripod || kind == ScanKind::inLines || kind == ScanKind::handHeld
-                         ? 1
-                         : static_cast<int>(2 + seed % 4),
+                 .storeys = SeesAllStoreys(kind) ? static_cast<int>(2 + seed % 4) : 1,
                  .view = std::array{View::nothing, View::lawn, View::trees, View::houses}[seed / 2 % 4]},
                 seed),
           scan(TakeScan(rooms.place, kind, seed, PointsInEachRoom(rooms, 20'000, 50'000))),

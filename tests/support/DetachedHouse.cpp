@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace {
 
@@ -37,6 +38,7 @@ DetachedHouse::DetachedHouse(SeenFrom from, unsigned seed) : RandomScene(seed)
     if (from == SeenFrom::street) {
         place.stations = {{between(0.35, 0.65) * width, front, eye}, {0, front, eye}, {width, front, eye}};
         place.way = {{-garden, front, 2.0}, {width + garden, front, 2.0}};
+        if (oneIn(2)) addTree({between(0.2, 0.8) * width, between(0.25, 0.4) * front, 0});
     } else {
         place.fitsOneTripod = false;
         place.stations = {{left, front, eye}, {right, front, eye}, {right, back, eye}, {left, back, eye}};
@@ -118,6 +120,15 @@ void DetachedHouse::addAttic(const std::vector<int>& gables, double ridge)
         place.world.cutOpening(gables[1], {left, sill / ridge}, {right, top / ridge});
         addWindow(front, {from, to, floor + sill, floor + top});
     }
+}
+
+void DetachedHouse::addTree(const RyGePoint3d& foot)
+{
+    const double trunk = between(1.0, 2.5), crown = between(1.5, 2.5), letsThrough = between(0.12, 0.25);
+    const RyGeVector3d half = {0.5 * crown, 0.5 * crown, 0.0}, up = {0, 0, trunk};
+    place.world.addCylinder(foot, up, 0.03);
+    place.world.addCrown({foot + up - half, foot + up + half + RyGeVector3d{0, 0, crown}},
+                         -std::log(letsThrough) / crown);
 }
 
 void DetachedHouse::addInnerWalls(double width, double depth)

@@ -14,7 +14,8 @@ enum class SeenFrom {
 };
 
 /// A house on a lawn, from outside: random, but known. It has one to four storeys, with windows in rows, and
-/// a flat roof, also over a wing, or gables, plain or stepped, which may face the street.
+/// a flat roof, also over a wing, or gables, plain or stepped, which may face the street. Between the street
+/// and the front there may be a tree.
 struct DetachedHouse : private RandomScene {
     /// A window or door, in a wall: from where to where it reaches along it, and upwards.
     struct Opening {
@@ -47,6 +48,8 @@ private:
     /// Lets the front go on up to the ridge, with windows above the others where there is room. `gables` are
     /// its left and right half.
     void addAttic(const std::vector<int>& gables, double ridge);
+    /// Whose leaves hide a part of the front.
+    void addTree(const RyGePoint3d& foot);
     /// Which are seen through the windows.
     void addInnerWalls(double width, double depth);
 

@@ -28,6 +28,10 @@ Rooms::Rooms(const RoomsLike& like, unsigned seed) : RandomScene(seed)
     depth = plan.rows.back().y.high;
     innerWall = plan.wall;
     isGlazed_ = like.view == View::lawn && oneIn(2);
+    if (isGlazed_) {
+        besideGlass_ = oneIn(2) ? 0.0 : 0.5;
+        belowGlass_ = oneIn(2) ? 0.05 : 0.9;
+    }
     for (int storey = 0; storey < like.storeys; ++storey) {
         const double floor = storey * (plan.height + plan.slab);
         levels.insert(levels.end(), {floor, floor + plan.height});
@@ -173,10 +177,15 @@ void Rooms::addWindows(const Plan& plan, std::size_t row, std::size_t column, st
 {
     const auto add = [&](std::size_t wall, const RyGeVector3d& outwards, bool isGlazed = false) {
         const double wallLength = faces[firstFace + wall].side1.length();
-        const double width = isGlazed ? wallLength - 1.0 : between(0.8, std::min(2.0, 0.6 * wallLength));
+        if (isGlazed) {
+            cut({firstFace + wall, besideGlass_, wallLength - besideGlass_, belowGlass_, between(2.0, 2.2)},
+                outerWall * outwards);
+            return;
+        }
+        const double width = between(0.8, std::min(2.0, 0.6 * wallLength));
         const double middle = between(0.4 + width / 2.0, wallLength - 0.4 - width / 2.0);
-        cut({firstFace + wall, middle - width / 2.0, middle + width / 2.0,
-             isGlazed ? 0.05 : between(0.7, 1.0), between(2.0, 2.2)},
+        cut({firstFace + wall, middle - width / 2.0, middle + width / 2.0, between(0.7, 1.0),
+             between(2.0, 2.2)},
             outerWall * outwards);
     };
     if (row == 0) add(yLow, {0, -1, 0}, isGlazed_);

@@ -111,8 +111,9 @@ private:
     void addTrees(const BBox& building, double ground);
     void addHouses(const BBox& building, double ground);
 
-    /// Whether the windows in front take up whole walls.
+    /// Whether the windows in front take up whole walls, but for what is left beside and below them.
     bool isGlazed_ = false;
+    double besideGlass_ = 0.0, belowGlass_ = 0.0;
     /// Where no furniture may stand.
     std::vector<BBox> taken_;
 };
