@@ -1,5 +1,6 @@
 #include "norvane/Algorithm/building/LevelledCloud.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "norvane/core/data/PointAccess.h"
@@ -87,7 +88,8 @@ double SpacingInBuilding(PCDataBase* data, std::size_t samples)
 double LargestSpacingInBuilding(PCDataBase& data, double spacing, double share)
 {
     constexpr double samplingError = 1.2;
-    const double largest = PointSpacing(data, SpacingBy::five).around(share * PointSpacing::nearlyAll);
+    const double largest =
+        PointSpacing(data, SpacingBy::five).around(std::min(share, PointSpacing::nearlyAll));
     return largest > samplingError * spacing ? largest : spacing;
 }
 

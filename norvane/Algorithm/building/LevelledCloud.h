@@ -31,7 +31,7 @@ ErrorCode RotateCloudToUp(PCDataBase& data, const RyGeVector3d& up, LevelledClou
 double SpacingInBuilding(PCDataBase* data, std::size_t samples = 1000);
 
 /// How far apart the points lie where a scanner saw a surface from afar or set them in lines. The mean
-/// `spacing` where they are spread evenly. Of all points, the densest `share` counts: views are sparse.
+/// `spacing` where they are spread evenly. Only the densest `share` of the points counts: views are sparse.
 double LargestSpacingInBuilding(PCDataBase& data, double spacing, double share = 1.0);
 /// Gaps up to so many of these spacings are no openings: lines are the farthest apart where a scanner on
 /// wheels passed only once.

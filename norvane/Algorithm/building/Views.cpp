@@ -185,31 +185,54 @@ Region FindBuilding(const LevelledCloud& cloud, double cellSize)
     return {ConvexHull(std::move(centres)), side};
 }
 
-}  // namespace
+/// The points inside a building, and which part of all points they are.
+struct PointsInside {
+    std::vector<Point3d> points;
+    double share = 0.0;
+};
 
-double LeaveOutViews(LevelledCloud& cloud, PCDataBase& data, double spacing)
+PointsInside FindPointsInside(const LevelledCloud& cloud, double cellSize)
 {
-    // Cubes that leave no gaps in a floor.
-    constexpr double cellInSpacings = 5.0, cellInLargestSpacings = 2.0;
-    constexpr double mostPoints = 0.7;
-    if (!MayHaveViews(cloud)) return 1.0;
-    const double largestSpacing = LargestSpacingInBuilding(data, spacing, mostPoints);
-    const Region building =
-        FindBuilding(cloud, std::max(cellInSpacings * spacing, cellInLargestSpacings * largestSpacing));
-    std::vector<Point3d> inside;
+    const Region building = FindBuilding(cloud, cellSize);
+    PointsInside inside;
     std::size_t outside = 0;
     for (const Point3d& p : cloud.data->getPoints()) {
         if (building.contains({p.x, p.y})) {
-            inside.push_back(p);
+            inside.points.push_back(p);
         } else {
             outside += cloud.box.contains(ToRyGePoint3d(p));
         }
     }
-    const double share = static_cast<double>(inside.size()) / static_cast<double>(inside.size() + outside);
-    if (outside == 0 || share < mostPoints) return 1.0;
-    cloud.data = std::make_unique<PCDataDefault>(std::move(inside));
+    const std::size_t count = inside.points.size();
+    inside.share = static_cast<double>(count) / static_cast<double>(count + outside);
+    return inside;
+}
+
+}  // namespace
+
+double LeaveOutViews(LevelledCloud& cloud, PCDataBase& data, double spacing)
+{
+    constexpr double mostPoints = 0.7;
+    if (!MayHaveViews(cloud)) return 1.0;
+    // Cubes that leave no gaps in a floor, where the densest `share` of the points lies inside.
+    const auto cellSizeFor = [&](double share) {
+        constexpr double cellInSpacings = 5.0, cellInLargestSpacings = 2.0;
+        return std::max(cellInSpacings * spacing,
+                        cellInLargestSpacings * LargestSpacingInBuilding(data, spacing, share));
+    };
+    const auto hasViews = [](const PointsInside& inside) {
+        return mostPoints <= inside.share && inside.share < 1.0;
+    };
+    const double cellSize = cellSizeFor(mostPoints);
+    PointsInside inside = FindPointsInside(cloud, cellSize);
+    if (!hasViews(inside)) return 1.0;
+    // How sparse the far ends of rooms are shows only now.
+    const double widerCellSize = cellSizeFor(inside.share);
+    if (widerCellSize > cellSize) inside = FindPointsInside(cloud, widerCellSize);
+    if (!hasViews(inside)) return 1.0;
+    cloud.data = std::make_unique<PCDataDefault>(std::move(inside.points));
     cloud.box = BoxWithoutStrays(*cloud.data);
-    return share;
+    return inside.share;
 }
 
 }  // namespace Norvane::Ko::detail

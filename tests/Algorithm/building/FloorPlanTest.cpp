@@ -163,15 +163,18 @@ std::vector<Point3d> ScanRoom(const RyGePoint3d& size, const RyGePoint3d& scanne
 
 TEST(FloorPlan, HasAllWallsOfARoomSeenFromOnePlace)
 {
-    // On the far wall, points lie up to 15 cm apart.
-    TestData data(ScanRoom({11.0, 5.0, 2.8}, {3.5, 2.0, 1.5}));
-    FloorPlanResult result;
-    ASSERT_EQ(GenerateFloorPlan(data.handle, {}, result, nullptr), ErrorCode::Success);
-    EXPECT_EQ(result.wallLines.size(), 4U);
-    double length = 0.0;
-    for (const CurveRecord2d& wall : result.wallLines)
-        length += std::hypot(wall.d2 - wall.d0, wall.d3 - wall.d1);
-    EXPECT_GT(length, 0.97 * 32.0);
+    // On the far wall, points lie up to 15 or 25 cm apart.
+    for (const auto& [length, share] : {std::pair(11.0, 0.97), {17.0, 0.8}}) {
+        SCOPED_TRACE(length);
+        TestData data(ScanRoom({length, 5.0, 2.8}, {3.5, 2.0, 1.5}));
+        FloorPlanResult result;
+        ASSERT_EQ(GenerateFloorPlan(data.handle, {}, result, nullptr), ErrorCode::Success);
+        EXPECT_EQ(result.wallLines.size(), 4U);
+        double sum = 0.0;
+        for (const CurveRecord2d& wall : result.wallLines)
+            sum += std::hypot(wall.d2 - wall.d0, wall.d3 - wall.d1);
+        EXPECT_GT(sum, share * 2.0 * (length + 5.0));
+    }
 }
 
 TEST(FloorPlan, HasAllWallsOfARoomTakenInLines)
