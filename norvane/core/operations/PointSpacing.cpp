@@ -54,17 +54,30 @@ void PointSpacing::takeSamples(std::size_t pointCount, const std::function<RyGeP
 {
     constexpr std::size_t sampleCount = 1000;
     if (pointCount < 2) return;
-    std::vector<Surroundings> samples;
-    std::size_t inLine = 0;
-    for (const std::uint32_t draw : FirstDraws<sampleCount>()) {
-        const Surroundings sample = lookAround(pointAt(draw % pointCount));
-        if (!(sample.spacing > 0.0)) continue;  // rays that hit nothing lie in one place
-        if (sample.line && sample.line->isNarrow) ++inLine;
-        samples.push_back(sample);
+    std::vector<std::size_t> draws;
+    for (const std::uint32_t draw : FirstDraws<sampleCount>())
+        draws.push_back(draw % pointCount);
+    // Small clouds have most of their points drawn more than once.
+    std::ranges::sort(draws);
+    struct Sample {
+        Surroundings surroundings;
+        std::size_t times;
+    };
+    std::vector<Sample> samples;
+    std::size_t count = 0, inLine = 0;
+    for (auto first = draws.begin(); first != draws.end();) {
+        const auto last = std::find_if(first, draws.end(), [=](std::size_t i) { return i != *first; });
+        const Surroundings surroundings = lookAround(pointAt(*first));
+        const auto times = static_cast<std::size_t>(last - first);
+        first = last;
+        if (!(surroundings.spacing > 0.0)) continue;  // rays that hit nothing lie in one place
+        count += times;
+        if (surroundings.line && surroundings.line->isNarrow) inLine += times;
+        samples.push_back({surroundings, times});
     }
-    isInLines_ = IsTakenInLines(inLine, samples.size());
-    for (const Surroundings& sample : samples)
-        spacings_.push_back(spacingIn(sample));
+    isInLines_ = IsTakenInLines(inLine, count);
+    for (const Sample& sample : samples)
+        spacings_.insert(spacings_.end(), sample.times, spacingIn(sample.surroundings));
     mean_ = MeanWithoutStrays(spacings_);
     std::ranges::sort(spacings_);
     isEven_ = spacings_.empty() || shareOf(nearlyAll) < evenlySpread * mean_;
