@@ -59,8 +59,10 @@ bool IsClearlyConical(const Primitive& cone, const SurfaceRegion& region)
 bool GrowElbow(FreePoints& points, std::size_t seed, TorusPrimitive& torus, const SurfaceRegion& sample,
                const SurfaceTolerance& tolerance, GrowingRegion& region, const Progress& progress)
 {
+    // A run tries many elbows that are none: on clutter, closer fits take several times as long.
+    constexpr double fitTolerance = 1e-4;
     if (IsWide(torus)) return false;
-    ElbowPrimitive elbow(torus.shape, sample.points);
+    ElbowPrimitive elbow(torus.shape, sample.points, fitTolerance);
     if (!GrowSurface(points, seed, elbow, tolerance, region, progress)) return false;
     GrowingRegion own, pipes;
     for (std::size_t i = 0; i < region.size(); ++i)
