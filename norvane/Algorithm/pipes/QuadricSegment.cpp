@@ -280,10 +280,13 @@ std::vector<std::unique_ptr<PrimitiveShape>> QuadricSegment::Detect(PCDataBase& 
             // Beside flanges and on short pieces, a sample holds more than one surface.
             sample = NearestOf(sample, fewPoints);
             candidates = GenerateCandidates(sample);
-            // So few points also fit pipes that aren't there.
+            // So few points also fit surfaces that aren't there. Those of a sparsely scanned pipe fit planes
+            // and cones, too, and the search would end at them before it finds any pipe.
             std::erase_if(candidates, [&](const CandidateShape& candidate) {
+                const std::size_t kind = candidate.prototype->Identifier();
+                if (surfaces.empty()) return kind == Primitive::planeKind || kind == Primitive::coneKind;
                 const auto* pipe = dynamic_cast<const CylinderPrimitive*>(candidate.prototype);
-                return pipe != nullptr && !surfaces.empty() && !IsAsWideAsAny(pipe->shape.radius, radii);
+                return pipe != nullptr && !IsAsWideAsAny(pipe->shape.radius, radii);
             });
         }
         GrowingRegion region;
