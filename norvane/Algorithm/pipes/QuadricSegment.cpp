@@ -133,6 +133,18 @@ bool IsAsWideAsAny(double radius, const std::vector<double>& radii)
         radii, [&](double other) { return radius < widest * other && other < widest * radius; });
 }
 
+/// Whether a surface is a pipe or elbow, and the sample reaches farther along it than it is wide.
+bool ShowsPipe(const SurfaceRegion& sample, const Primitive& surface)
+{
+    double reach = 0.0;
+    for (const RyGePoint3d& p : sample.points)
+        reach = std::max(reach, p.distanceTo(sample.points[0]));
+    if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface))
+        return reach > 2.0 * cylinder->shape.radius;
+    const auto* torus = dynamic_cast<const TorusPrimitive*>(&surface);
+    return torus != nullptr && reach > 2.0 * torus->shape.minorRadius;
+}
+
 /// Fits a surface to a sample. False when it can't be a pipe, or the sample doesn't lie on it.
 bool FitPipe(Primitive& surface, const SurfaceRegion& sample, const SurfaceTolerance& tolerance)
 {
@@ -280,11 +292,10 @@ std::vector<std::unique_ptr<PrimitiveShape>> QuadricSegment::Detect(PCDataBase& 
             // Beside flanges and on short pieces, a sample holds more than one surface.
             sample = NearestOf(sample, fewPoints);
             candidates = GenerateCandidates(sample);
-            // So few points also fit surfaces that aren't there. Those of a sparsely scanned pipe fit planes
-            // and cones, too, and the search would end at them before it finds any pipe.
+            // So few points also fit surfaces that aren't there: those of a sparsely scanned pipe a plane or
+            // cone, at which the search would end, and those of a coil a pipe as wide as the coil.
             std::erase_if(candidates, [&](const CandidateShape& candidate) {
-                const std::size_t kind = candidate.prototype->Identifier();
-                if (surfaces.empty()) return kind == Primitive::planeKind || kind == Primitive::coneKind;
+                if (surfaces.empty()) return !ShowsPipe(sample, *candidate.prototype);
                 const auto* pipe = dynamic_cast<const CylinderPrimitive*>(candidate.prototype);
                 return pipe != nullptr && !IsAsWideAsAny(pipe->shape.radius, radii);
             });
