@@ -10,8 +10,9 @@
 
 namespace Norvane::Ko::detail {
 
-ElbowPrimitive::ElbowPrimitive(const PrimitiveShapesNS::Torus& start, std::span<const RyGePoint3d> points)
-    : torus(start)
+ElbowPrimitive::ElbowPrimitive(const PrimitiveShapesNS::Torus& start, std::span<const RyGePoint3d> points,
+                               double tolerance)
+    : torus(start), tolerance_(tolerance)
 {
     RyGeVector3d sum;
     for (const RyGePoint3d& p : points) {
@@ -66,7 +67,6 @@ void ElbowPrimitive::DistanceAndNormalDeviation(const RyGePoint3d& p, const RyGe
 
 bool ElbowPrimitive::ShapeFit(const RyGePoint3d* points, std::size_t count, const RyGeVector3d*, bool)
 {
-    constexpr double tolerance = 1e-4;
     // More points tell hardly more, but take as much longer.
     constexpr std::size_t enough = 300;
     const std::size_t step = std::max<std::size_t>(1, count / enough), used = (count + step - 1) / step;
@@ -99,7 +99,7 @@ bool ElbowPrimitive::ShapeFit(const RyGePoint3d* points, std::size_t count, cons
     };
     std::array<double, 9> x;
     x.fill(1.0);
-    if (!MinimiseSquares(distances, used, tolerance, x)) {
+    if (!MinimiseSquares(distances, used, tolerance_, x)) {
         *this = start;
         return false;
     }

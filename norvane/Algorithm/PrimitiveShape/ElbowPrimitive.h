@@ -12,8 +12,10 @@ namespace Norvane::Ko::detail {
 /// only in the fit of all three: a torus alone runs on into the pipes and gets too wide.
 class ElbowPrimitive final : public Primitive {
 public:
-    /// Starts from a torus near these points.
-    ElbowPrimitive(const PrimitiveShapesNS::Torus& torus, std::span<const RyGePoint3d> points);
+    /// Starts from a torus near these points. Fits end when they change by less than about the share
+    /// `tolerance`.
+    ElbowPrimitive(const PrimitiveShapesNS::Torus& torus, std::span<const RyGePoint3d> points,
+                   double tolerance);
 
     std::size_t Identifier() const override { return torusKind; }
     std::size_t RequiredSamples() const override { return 9; }
@@ -40,6 +42,7 @@ private:
     /// From the centre to the middle of the elbow, a unit vector, and how far it turns to either side.
     RyGeVector3d middle_;
     double before_ = 0.0, after_ = 0.0;
+    double tolerance_;
 };
 
 }  // namespace Norvane::Ko::detail

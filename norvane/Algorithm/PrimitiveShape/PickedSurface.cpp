@@ -312,7 +312,9 @@ bool GrowWithinNoise(FreePoints& points, const SurfaceStart& start, Primitive& s
         return true;
     };
     if (const auto* torus = dynamic_cast<const TorusPrimitive*>(&surface)) {
-        ElbowPrimitive elbow(torus->shape, start.sample.points);
+        // With rougher fits, a third of the picks on wide, gentle bends such as tunnels get nothing.
+        constexpr double fitTolerance = 1e-6;
+        ElbowPrimitive elbow(torus->shape, start.sample.points, fitTolerance);
         return growth.grow(elbow, region, progress) &&
                keepThoseBeside([&](const RyGePoint3d& p) { return elbow.isBesideElbow(p); });
     }

@@ -59,8 +59,10 @@ bool IsClearlyConical(const Primitive& cone, const SurfaceRegion& region)
 bool GrowElbow(FreePoints& points, std::size_t seed, TorusPrimitive& torus, const SurfaceRegion& sample,
                const SurfaceTolerance& tolerance, GrowingRegion& region, const Progress& progress)
 {
+    // A run tries many elbows that are none: on clutter, closer fits take several times as long.
+    constexpr double fitTolerance = 1e-4;
     if (IsWide(torus)) return false;
-    ElbowPrimitive elbow(torus.shape, sample.points);
+    ElbowPrimitive elbow(torus.shape, sample.points, fitTolerance);
     if (!GrowSurface(points, seed, elbow, tolerance, region, progress)) return false;
     GrowingRegion own, pipes;
     for (std::size_t i = 0; i < region.size(); ++i)
@@ -129,6 +131,18 @@ bool IsAsWideAsAny(double radius, const std::vector<double>& radii)
     constexpr double widest = 1.25;
     return std::ranges::any_of(
         radii, [&](double other) { return radius < widest * other && other < widest * radius; });
+}
+
+/// Whether a surface is a pipe or elbow, and the sample reaches farther along it than it is wide.
+bool ShowsPipe(const SurfaceRegion& sample, const Primitive& surface)
+{
+    double reach = 0.0;
+    for (const RyGePoint3d& p : sample.points)
+        reach = std::max(reach, p.distanceTo(sample.points[0]));
+    if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface))
+        return reach > 2.0 * cylinder->shape.radius;
+    const auto* torus = dynamic_cast<const TorusPrimitive*>(&surface);
+    return torus != nullptr && reach > 2.0 * torus->shape.minorRadius;
 }
 
 /// Fits a surface to a sample. False when it can't be a pipe, or the sample doesn't lie on it.
@@ -278,10 +292,12 @@ std::vector<std::unique_ptr<PrimitiveShape>> QuadricSegment::Detect(PCDataBase& 
             // Beside flanges and on short pieces, a sample holds more than one surface.
             sample = NearestOf(sample, fewPoints);
             candidates = GenerateCandidates(sample);
-            // So few points also fit pipes that aren't there.
+            // So few points also fit surfaces that aren't there: those of a sparsely scanned pipe a plane or
+            // cone, at which the search would end, and those of a coil a pipe as wide as the coil.
             std::erase_if(candidates, [&](const CandidateShape& candidate) {
+                if (surfaces.empty()) return !ShowsPipe(sample, *candidate.prototype);
                 const auto* pipe = dynamic_cast<const CylinderPrimitive*>(candidate.prototype);
-                return pipe != nullptr && !surfaces.empty() && !IsAsWideAsAny(pipe->shape.radius, radii);
+                return pipe != nullptr && !IsAsWideAsAny(pipe->shape.radius, radii);
             });
         }
         GrowingRegion region;

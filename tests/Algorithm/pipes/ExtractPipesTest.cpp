@@ -309,6 +309,61 @@ TEST(ExtractPipe, FarFromTheScannerItIsStillThePipeThatWasPicked)
     }
 }
 
+TEST(ExtractPipe, PickedWhereHardlyAnyPointsShowIt)
+{
+    constexpr double radiusOfPipe = 0.15;
+    TripodScan scan(0.002);
+    scan.addBox({0, 0, 0}, {4, 5, 3});
+    scan.addCylinder({3.5, 0.5, 2.5}, 3.6 * y, radiusOfPipe);
+    scan.addTorus({3.5, 4.1, 2.05}, -x, 0.45 * z, radiusOfPipe, 0.5 * pi);
+    const int leg = scan.addCylinder({3.5, 4.55, 0.1}, 1.95 * z, radiusOfPipe);
+    // A tank hides most of the leg.
+    scan.addCylinder({3, 3.4, 0}, 1.9 * z, 0.4);
+    scan.addDisc({3, 3.4, 1.9}, z, 0.4);
+    scan.takeFrom({0.7, 2.2, 1.5}, 0.03);
+    scan.takeFrom({2.2, 1.2, 1.6}, 0.03);
+    const std::vector<Point3d> points = scan.hostPoints();
+    ASSERT_LE(points.size(), 100000U);
+    TestData data(points);
+    int picks = 0, found = 0;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        if (scan.labels()[i] != leg || ++picks % 5 != 0) continue;
+        Pipe pipe;
+        ASSERT_EQ(ExtractPipe(data.handle, points[i], {}, pipe, nullptr), ErrorCode::Success);
+        found += !pipe.elements.empty() && std::abs(pipe.elements[0].radius - radiusOfPipe) < 0.005;
+    }
+    ASSERT_GE(picks, 50);
+    // A few picks end among the points of tank and walls.
+    EXPECT_GE(found, 7);
+}
+
+TEST(ExtractPipe, HardlyAnyPickOnASparseCoilIsAPipeAsWideAsTheCoil)
+{
+    constexpr double tube = 0.03, radiusOfCoil = 0.5, pitch = 0.14;
+    TripodScan scan(0.0015);
+    const int ground = scan.addRectangle({-2, -2, 0}, 4 * x, 4 * y);
+    for (int turn = 0; turn < 9; ++turn)
+        scan.addTorus({0, 0, 0.4 + pitch * turn}, z, radiusOfCoil * x, tube, 2 * pi);
+    for (const RyGePoint3d& station :
+         {RyGePoint3d{-0.4, -5.4, 1.6}, RyGePoint3d{-4.6, -0.4, 1.6}, RyGePoint3d{2.4, 1.1, 1.6}})
+        scan.takeFrom(station, 0.012);
+    const std::vector<Point3d> points = scan.hostPoints();
+    ASSERT_LE(points.size(), 100000U);
+    TestData data(points);
+    int picks = 0, wide = 0;
+    for (std::size_t i = 0, onCoil = 0; i < points.size(); ++i) {
+        if (scan.labels()[i] == ground || ++onCoil % 75 != 0) continue;
+        ++picks;
+        Pipe pipe;
+        ASSERT_EQ(ExtractPipe(data.handle, points[i], {}, pipe, nullptr), ErrorCode::Success);
+        wide += std::ranges::any_of(pipe.elements, [](const PipeElement& piece) {
+            return piece.kind == PipeElement::straight && piece.radius > 2 * tube;
+        });
+    }
+    ASSERT_GE(picks, 15);
+    EXPECT_LE(wide, 4);
+}
+
 TEST(ExtractPipe, AppendsUnlessItFails)
 {
     const PipeRoute route = PipeRoute({0, 0, 0}, x, radius).straight(1);
