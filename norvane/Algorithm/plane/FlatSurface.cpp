@@ -256,8 +256,8 @@ bool FollowsCircle(const CrossSection& section, const std::vector<RyGePoint3d>& 
            GoesOnBending(section, circle, 2.0 * reach, 2.0 * std::sin(leastTurn), scan);
 }
 
-}  // namespace
-
+/// Whether most points near a plane lie clearly closer to a cylinder, and this one reaches far enough around:
+/// within the points or, on a wide vault, beyond them.
 bool FollowCylinder(const std::vector<RyGePoint3d>& points, const std::vector<RyGePoint3d>& scan)
 {
     const auto follow = [&](const std::vector<RyGePoint3d>& sample) {
@@ -266,6 +266,13 @@ bool FollowCylinder(const std::vector<RyGePoint3d>& points, const std::vector<Ry
     // A long strip of a vault doesn't run quite along it, so that only a piece of it shows the bend.
     return follow(SampleOf(points, mostSamples)) ||
            (points.size() > mostSamples && follow(MiddlePieceOf(points)));
+}
+
+}  // namespace
+
+bool AreStripOfCylinder(const std::vector<RyGePoint3d>& points, const std::vector<RyGePoint3d>& scan)
+{
+    return FollowsCircle(CrossSection(SampleOf(points, mostSamples), 0), scan);
 }
 
 bool IsFlatSurface(const std::vector<RyGePoint3d>& points, const std::vector<RyGePoint3d>& scan)

@@ -11,9 +11,9 @@ namespace Norvane::Ko::detail {
 /// better. `scan` is a sample of everything around them.
 bool IsFlatSurface(const std::vector<RyGePoint3d>& points, const std::vector<RyGePoint3d>& scan);
 
-/// Whether most points near a plane lie clearly closer to a cylinder, and this one reaches far enough around:
-/// within the points or, on a wide vault, beyond them.
-bool FollowCylinder(const std::vector<RyGePoint3d>& points, const std::vector<RyGePoint3d>& scan);
+/// Whether points near a plane are a strip along a cylinder: most lie clearly closer to one that runs as they
+/// spread most, and this one reaches far enough around, within the points or beyond them.
+bool AreStripOfCylinder(const std::vector<RyGePoint3d>& points, const std::vector<RyGePoint3d>& scan);
 
 /// Whether points spread in two directions more than in the third. Those of a line or of a single place
 /// determine no plane.

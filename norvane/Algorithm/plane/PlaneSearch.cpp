@@ -240,7 +240,7 @@ bool PlaneSearch::isPlane(Growth& plane) const
     if (beside.empty()) return true;
     // A strip along a pipe may be too narrow to show the bend, but not with what it left on both sides.
     std::ranges::copy(pointsAt(beside), std::back_inserter(points));
-    return !FollowCylinder(points, sample_);
+    return !AreStripOfCylinder(points, sample_);
 }
 
 /// Whether the plane took most points near it from its cells, but for those of another surface along it. What

@@ -30,6 +30,24 @@ TEST(FlatSurface, IsFlatSurface)
     EXPECT_FALSE(IsFlatSurface(huge, huge));
 }
 
+TEST(FlatSurface, AreStripOfCylinder)
+{
+    // What a plane touches of a pipe, and of the wall of a tunnel that bends gently.
+    struct Case {
+        double radius, turn, length;
+        bool isStrip;
+    };
+    for (const Case& c : {Case{0.2, 1.0, 4.0, true}, {250.0, 0.1, 1.5, false}}) {
+        SCOPED_TRACE(c.radius);
+        std::vector<RyGePoint3d> points;
+        for (int i = 0; i < 10'000; ++i) {
+            const double angle = c.turn * (i % 100 / 100.0 - 0.5);
+            points.push_back({c.radius * std::sin(angle), c.radius * std::cos(angle), c.length * i / 10'000});
+        }
+        EXPECT_EQ(AreStripOfCylinder(points, points), c.isStrip);
+    }
+}
+
 TEST(FlatSurface, DeterminePlane)
 {
     Scene strip(0.01, 0.001);
