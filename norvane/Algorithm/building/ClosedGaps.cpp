@@ -54,10 +54,11 @@ void SwapAxes(std::vector<RyGePoint2d>& points)
 
 }  // namespace
 
-std::vector<RyGePoint2d> CloseGaps(const std::vector<RyGePoint2d>& points, double cellSize, double widest)
+std::vector<RyGePoint2d> CloseGaps(const std::vector<RyGePoint2d>& points, double cellSize,
+                                   double widestInCells)
 {
     constexpr double mostCells = 100.0;
-    const int mostSteps = static_cast<int>(std::ceil(std::min(widest / cellSize, mostCells)));
+    const int mostSteps = static_cast<int>(std::min(widestInCells, mostCells));
     std::vector<RyGePoint2d> closed = points;
     if (mostSteps < 2) return closed;
     for (int axis = 0; axis < 2; ++axis) {

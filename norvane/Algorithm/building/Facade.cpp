@@ -54,7 +54,7 @@ ErrorCode SearchInCells(const std::vector<RyGePoint2d>& points, double cellSize,
     const ErrorCode code = facade.cells.build(points, cellSize, 0, progress);
     if (code != ErrorCode::Success) return code;
     PlanarCells wall;
-    wall.build(CloseGaps(points, cellSize, widestGap), cellSize, 0, DummyProgress::instance());
+    wall.build(CloseGaps(points, cellSize, widestGap / cellSize), cellSize, 0, DummyProgress::instance());
     const std::vector<FacadeEdgePoint> edgePoints = FindFacadeEdgePoints(wall);
     for (const FacadeEdgePoint& p : edgePoints) {
         if (!facade.cells.isEmpty(p.column, p.row)) facade.rim.push_back(p.position);

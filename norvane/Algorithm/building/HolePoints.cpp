@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstddef>
 #include <utility>
 
@@ -116,8 +117,10 @@ std::vector<PointInCell> PointsOfRim(const std::vector<RyGePoint2d>& points, dou
                                      double widestGap)
 {
     constexpr int margin = 1;
+    // With the cell in which a gap ends: holes are larger.
+    const double widestInCells = std::ceil(widestGap / cellSize);
     const CellRaster raster = widestGap > 0.0
-                                  ? CellRaster(CloseGaps(points, cellSize, widestGap), cellSize, margin)
+                                  ? CellRaster(CloseGaps(points, cellSize, widestInCells), cellSize, margin)
                                   : CellRaster(points, cellSize, margin);
     const std::vector<char> isRim = SolidImage(raster).rimCells();
     std::vector<PointInCell> rim;
