@@ -161,6 +161,14 @@ std::vector<Point3d> ScanRoom(const RyGePoint3d& size, const RyGePoint3d& scanne
     return points;
 }
 
+double LengthOfWalls(const FloorPlanResult& plan)
+{
+    double length = 0.0;
+    for (const CurveRecord2d& wall : plan.wallLines)
+        length += std::hypot(wall.d2 - wall.d0, wall.d3 - wall.d1);
+    return length;
+}
+
 TEST(FloorPlan, HasAllWallsOfARoomSeenFromOnePlace)
 {
     // On the far wall, points lie up to 15 or 25 cm apart.
@@ -170,10 +178,7 @@ TEST(FloorPlan, HasAllWallsOfARoomSeenFromOnePlace)
         FloorPlanResult result;
         ASSERT_EQ(GenerateFloorPlan(data.handle, {}, result, nullptr), ErrorCode::Success);
         EXPECT_EQ(result.wallLines.size(), 4U);
-        double sum = 0.0;
-        for (const CurveRecord2d& wall : result.wallLines)
-            sum += std::hypot(wall.d2 - wall.d0, wall.d3 - wall.d1);
-        EXPECT_GT(sum, share * 2.0 * (length + 5.0));
+        EXPECT_GT(LengthOfWalls(result), share * 2.0 * (length + 5.0));
     }
 }
 
@@ -207,10 +212,7 @@ TEST(FloorPlan, HasAllWallsOfARoomTakenInLines)
     FloorPlanResult result;
     ASSERT_EQ(GenerateFloorPlan(data.handle, {}, result, nullptr), ErrorCode::Success);
     EXPECT_EQ(result.wallLines.size(), 4U);
-    double sum = 0.0;
-    for (const CurveRecord2d& wall : result.wallLines)
-        sum += std::hypot(wall.d2 - wall.d0, wall.d3 - wall.d1);
-    EXPECT_GT(sum, 0.95 * 2.0 * (length + width));
+    EXPECT_GT(LengthOfWalls(result), 0.95 * 2.0 * (length + width));
 }
 
 TEST(FloorPlan, OfABuildingWithAViewOutOfItsWindows)
