@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <span>
+#include <utility>
 
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/neighbours/PointTree.h"
@@ -54,30 +56,22 @@ void PointSpacing::takeSamples(std::size_t pointCount, const std::function<RyGeP
 {
     constexpr std::size_t sampleCount = 1000;
     if (pointCount < 2) return;
-    std::vector<std::size_t> draws;
-    for (const std::uint32_t draw : FirstDraws<sampleCount>())
-        draws.push_back(draw % pointCount);
     // Small clouds have most of their points drawn more than once.
-    std::ranges::sort(draws);
-    struct Sample {
-        Surroundings surroundings;
-        std::size_t times;
-    };
-    std::vector<Sample> samples;
+    std::map<std::size_t, std::size_t> timesDrawn;
+    for (const std::uint32_t draw : FirstDraws<sampleCount>())
+        ++timesDrawn[draw % pointCount];
+    std::vector<std::pair<Surroundings, std::size_t>> samples;
     std::size_t count = 0, inLine = 0;
-    for (auto first = draws.begin(); first != draws.end();) {
-        const auto last = std::find_if(first, draws.end(), [=](std::size_t i) { return i != *first; });
-        const Surroundings surroundings = lookAround(pointAt(*first));
-        const auto times = static_cast<std::size_t>(last - first);
-        first = last;
-        if (!(surroundings.spacing > 0.0)) continue;  // rays that hit nothing lie in one place
+    for (const auto& [i, times] : timesDrawn) {
+        const Surroundings sample = lookAround(pointAt(i));
+        if (!(sample.spacing > 0.0)) continue;  // rays that hit nothing lie in one place
         count += times;
-        if (surroundings.line && surroundings.line->isNarrow) inLine += times;
-        samples.push_back({surroundings, times});
+        if (sample.line && sample.line->isNarrow) inLine += times;
+        samples.emplace_back(sample, times);
     }
     isInLines_ = IsTakenInLines(inLine, count);
-    for (const Sample& sample : samples)
-        spacings_.insert(spacings_.end(), sample.times, spacingIn(sample.surroundings));
+    for (const auto& [sample, times] : samples)
+        spacings_.insert(spacings_.end(), times, spacingIn(sample));
     mean_ = MeanWithoutStrays(spacings_);
     std::ranges::sort(spacings_);
     isEven_ = spacings_.empty() || shareOf(nearlyAll) < evenlySpread * mean_;
