@@ -118,12 +118,17 @@ public:
         mostPlaces_ = 100 + samples;
     }
 
-    ParamPairs takeFound()
+    /// Ends the first look at the curves. Returns the pairs of pieces that ask for a second one: it comes
+    /// last, so that it takes no steps from the search for all other places.
+    std::vector<std::pair<CurveSearchNode*, CurveSearchNode*>> takeUnsure()
     {
         const bool hasGivenUp = stepsLeft_ <= 0 || found_.size() > mostPlaces_;
         if (hasGivenUp && searchesGivenUp != nullptr) ++*searchesGivenUp;
-        return std::move(found_);
+        isSecondLook_ = true;
+        return std::move(unsure_);
     }
+
+    ParamPairs takeFound() { return std::move(found_); }
 
 protected:
     /// False when the search has gone on for too long. Curves that run along each other within the tolerance,
@@ -132,7 +137,7 @@ protected:
 
     /// Looks for the places at which two pieces meet when they are simple enough. True when that settles
     /// them.
-    bool settle(const CurveSearchNode& a, const CurveSearchNode& b)
+    bool settle(CurveSearchNode& a, CurveSearchNode& b)
     {
         const double angleA = OpeningAngle(a), angleB = OpeningAngle(b);
         const bool mayTouch = !areApart(a, b);
@@ -143,14 +148,19 @@ protected:
         }
         if (mayTouch) {
             // They can cross twice, until both are as good as straight.
-            constexpr double mostRise = 1e3;  // tolerances
-            if (angleA * LengthOf(a) + angleB * LengthOf(b) > mostRise * tol_) return false;
-        } else {
-            // From the middle the solution can run off to where they would cross beyond their ends.
-            constexpr double nearlyStraight = 0.001;
-            if (solve(a, b, MiddleOf(a), MiddleOf(b), false)) return true;
-            if (angleA >= nearlyStraight || angleB >= nearlyStraight) return false;
+            constexpr double mostRise = 1e3, straight = 100.0;  // tolerances
+            const double rise = angleA * LengthOf(a) + angleB * LengthOf(b);
+            if (rise > mostRise * tol_) return false;
+            if (isSecondLook_ && solve(a, b, MiddleOf(a), MiddleOf(b), mayTouch)) return true;
+            if (solveFromEnds(a, b, mayTouch) || rise <= straight * tol_) return true;
+            // From the ends of pieces that still bend, the search may miss where they meet.
+            if (!isSecondLook_) unsure_.emplace_back(&a, &b);
+            return !isSecondLook_;
         }
+        // From the middle the solution can run off to where they would cross beyond their ends.
+        constexpr double nearlyStraight = 0.001;
+        if (solve(a, b, MiddleOf(a), MiddleOf(b), false)) return true;
+        if (angleA >= nearlyStraight || angleB >= nearlyStraight) return false;
         solveFromEnds(a, b, mayTouch);
         return true;
     }
@@ -164,6 +174,8 @@ protected:
     double tol_;
 
 private:
+    std::vector<std::pair<CurveSearchNode*, CurveSearchNode*>> unsure_;
+    bool isSecondLook_ = false;
     ParamPairs found_;
     long stepsLeft_;  // how many pairs of pieces may still be looked at
     std::size_t mostPlaces_;
@@ -305,6 +317,8 @@ ParamPairs DescendCurvePair(SampledCurve& a, SampledCurve& b, double tol)
 {
     PairDescent search(a, b, tol);
     search.descend(a.data.root, b.data.root);
+    for (const auto& [onA, onB] : search.takeUnsure())
+        search.descend(*onA, *onB);
     return search.takeFound();
 }
 
@@ -313,6 +327,8 @@ ParamPairs DescendCurveSelf(SampledCurve& curve, double tol, double paramTol)
     SampledCurve same(curve.at.curve, curve.data);
     SelfDescent search(curve, same, tol, paramTol);
     search.descend(curve.data.root, curve.data.root);
+    for (const auto& [first, second] : search.takeUnsure())
+        search.descend(*first, *second);
     return search.takeFound();
 }
 

@@ -9,6 +9,7 @@
 #include <numbers>
 #include <random>
 
+#include "norvane/geometry/arcs/Arcs.h"
 #include "norvane/geometry/arcs/RyGeImpEllipArc3d.h"
 #include "norvane/geometry/curves/CurvePairs.h"
 #include "norvane/geometry/intersection/CurvePairSolver.h"
@@ -155,6 +156,17 @@ TEST(CurveIntersection, SplinesThatTouch)
         ASSERT_EQ(list.recordCount(), 1) << i;
         EXPECT_GE(list.getRecord(0).codeThis, IntersectionCode::contactOnLeft) << i;
     }
+}
+
+TEST(CurveIntersection, ARoundingTouchesTheBendThatItLiesIn)
+{
+    const RyGeVector3d inwards = RyGeVector3d{-0.8, 1, 0}.normalized();
+    const RyGePoint3d centre = RyGePoint3d{0.4, 0.16, 0} + 0.06 * inwards;
+    const RyGeCircularArc3d rounding(centre, up, -inwards, 0.06, -0.5, 1);
+    IntersectionRecordList list;
+    Parabola().getIntersectionsWithCurve(rounding, up, list);
+    ASSERT_EQ(list.recordCount(), 1);
+    EXPECT_NEAR(list.getRecord(0).paramThis, 0.4, 1e-4);
 }
 
 TEST(CurveIntersection, UnboundedLinesTouchCurvesInMillimetres)
