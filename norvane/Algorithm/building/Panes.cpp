@@ -17,7 +17,7 @@ std::vector<int> PointsAround(const std::vector<RyGePoint2d>& points, const Plan
     std::vector<int> held(count), around(count);
     for (const RyGePoint2d& p : points)
         ++held[layout.cellOf(p)];
-    // A margin of one cell holds nothing, and no cell of it is asked for.
+    // A margin of one cell holds nothing, and what lies around its cells doesn't matter.
     for (int cell = columns + 1; cell < count - columns - 1; ++cell) {
         for (const int row : {cell - columns, cell, cell + columns})
             around[cell] += held[row - 1] + held[row] + held[row + 1];

@@ -74,10 +74,11 @@ double ToleranceOfRim(double spacing)
 /// The corners of a polygon, and points between those that lie far apart.
 std::vector<RyGePoint2d> PointsAlong(const std::vector<RyGePoint2d>& polygon, double spacing)
 {
+    constexpr double mostSteps = 1e6;
     std::vector<RyGePoint2d> points;
     for (std::size_t i = 0; i < polygon.size(); ++i) {
         const RyGeVector2d side = polygon[(i + 1) % polygon.size()] - polygon[i];
-        const double steps = std::max(1.0, std::ceil(side.length() / spacing));
+        const double steps = std::clamp(std::ceil(side.length() / spacing), 1.0, mostSteps);
         for (double step = 0.0; step < steps; ++step)
             points.push_back(polygon[i] + step / steps * side);
     }

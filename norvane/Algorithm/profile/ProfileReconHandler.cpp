@@ -12,6 +12,7 @@
 #include "norvane/Algorithm/profile/ProfileSplit.h"
 #include "norvane/core/fitting/PlaneFit.h"
 #include "norvane/core/grids/CellRaster.h"
+#include "norvane/core/numeric/IsCoordinate.h"
 
 using namespace Norvane::Ko;
 using namespace Norvane::Ko::detail;
@@ -120,16 +121,17 @@ ErrorCode ProfileReconHandler::Reconstruct(std::vector<RyGePoint2d> points, cons
 {
     *this = ProfileReconHandler();
     frame_ = frame;
-    const auto isFinite = [](const RyGePoint2d& p) { return std::isfinite(p.x) && std::isfinite(p.y); };
-    if (points.empty() || !std::all_of(points.begin(), points.end(), isFinite)) return ErrorCode::Failed;
+    const auto isPlace = [](const RyGePoint2d& p) { return IsCoordinate(p.x) && IsCoordinate(p.y); };
+    if (points.empty() || !std::ranges::all_of(points, isPlace)) return ErrorCode::Failed;
     if (option.unify) ThinOnGrid(points, UsualPointSpacing2d(points, EstimatePointSpacing2d(points)), true);
     // Points that weren't thinned may lie in the rows of a grid, as those of a plane's rim do. These are no
     // lines of their own.
     const bool tellLinesApart = option.unify;
-    // Thinning leaves no points in one place, so that smoothing drops none of a section.
     const std::vector<RyGePoint2d> measured = option.unify ? points : std::vector<RyGePoint2d>();
     const NearestPoints nearest(points);
     if (option.smooth) points = SmoothPoints2dMLS(points, nearest, tellLinesApart);
+    // Thinning leaves no points in one place, but beside strays out in space they seem to lie in one.
+    if (option.unify && points.size() != measured.size()) return ErrorCode::Failed;
     smoothedPoints_ = frame.lift(points);
 
     const ProfileSegments segments =
