@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <vector>
 
 #include "norvane/core/numeric/LineInPlane.h"
 
@@ -39,6 +41,18 @@ struct WallStretch {
     }
 };
 
+/// Those abreast of a wall, without its ends: they stand beside a wide opening, too.
+std::vector<RyGePoint2d> InMiddleOf(const WallStretch& wall, const std::vector<RyGePoint2d>& points)
+{
+    constexpr double end = 0.15;
+    std::vector<RyGePoint2d> middle;
+    std::ranges::copy_if(points, std::back_inserter(middle), [&](const RyGePoint2d& p) {
+        const double place = wall.line.placeOf(p) / wall.length;
+        return end < place && place < 1.0 - end;
+    });
+    return middle;
+}
+
 }  // namespace
 
 void LeaveOutBeams(const WallPoints& points, double spacing, WallLines& lines)
@@ -64,8 +78,12 @@ void LeaveOutBeams(const WallPoints& points, double spacing, WallLines& lines)
             });
             return 2.0 * static_cast<double>(count) > all;
         };
-        return countOn(points.standing) < mostStanding * all &&
-               countOn(points.hanging) > leastHanging * all && hasWallsBeyond(1.0) && hasWallsBeyond(-1.0);
+        const double standing = countOn(points.standing);
+        // Raw scans have few points on a beam, and many on the column that bears it.
+        const bool isOnColumn = 2.0 * countOn(InMiddleOf(wall, points.standing)) > standing;
+        const double onFullLine = isOnColumn ? std::max(all, wall.length / spacing) : all;
+        return standing < mostStanding * onFullLine && countOn(points.hanging) > leastHanging * all &&
+               hasWallsBeyond(1.0) && hasWallsBeyond(-1.0);
     };
     std::erase_if(lines.walls, isBeam);
     std::erase_if(lines.openings, [&](const RyGeSegment2d& opening) {

@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <utility>
+#include <vector>
 
 #include "norvane/Algorithm/building/StoreyLevels.h"
 #include "norvane/core/fitting/PlaneSums.h"
 #include "norvane/core/grids/ThinnedPoints.h"
+#include "norvane/core/numeric/Quantile.h"
 
 namespace Norvane::Ko::detail {
 
@@ -182,6 +185,32 @@ private:
     int i_, j_;
 };
 
+/// Of the fullest column; 0 where no wall is higher than a few cells.
+int MostWallCells(PCXYZSpace& grid)
+{
+    constexpr int fewestCells = 3;
+    int most = 0;
+    for (int i = 0; i < grid.GetSizeX(); ++i) {
+        for (int j = 0; j < grid.GetSizeY(); ++j)
+            most = std::max(most, Column(grid, i, j).wallCells());
+    }
+    return most < fewestCells ? 0 : most;
+}
+
+/// The highest layer in which many walls stand. Beams have nothing below them far from the scanner.
+int FloorOf(PCXYZSpace& grid, int mostWallCells)
+{
+    constexpr double lowestWall = 0.25, many = 0.25;
+    std::vector<int> feet;
+    for (int i = 0; i < grid.GetSizeX(); ++i) {
+        for (int j = 0; j < grid.GetSizeY(); ++j) {
+            const Column column(grid, i, j);
+            if (column.wallCells() > lowestWall * mostWallCells) feet.push_back(column.lowestCell());
+        }
+    }
+    return QuantileOf(std::move(feet), 1.0 - many);
+}
+
 template <class Visit>
 ErrorCode ForEachColumn(PCXYZSpace& grid, Progress& progress, const Visit& visit)
 {
@@ -224,20 +253,7 @@ ErrorCode FlagHorizontalCells(const LevelledCloud& cloud, PCXYZSpace& grid, Prog
 ErrorCode ExtractWallPoints(const LevelledCloud& cloud, PCXYZSpace& grid, double spacing,
                             double wallColumnRatio, WallPoints& walls, Progress& progress)
 {
-    constexpr int fewestCells = 3;
-    int mostCells = 0;
-    std::vector<int> feet = {0};
-    for (int i = 0; i < grid.GetSizeX(); ++i) {
-        for (int j = 0; j < grid.GetSizeY(); ++j) {
-            const Column column(grid, i, j);
-            mostCells = std::max(mostCells, column.wallCells());
-            if (column.isWallFromFloorOrCeiling()) feet.push_back(column.lowestCell());
-        }
-    }
-    if (mostCells < fewestCells) mostCells = 0;
-    // Through its windows there may be much to see below a building.
-    const auto floor = feet.begin() + std::ssize(feet) / 2;
-    std::ranges::nth_element(feet, floor);
+    const int mostCells = MostWallCells(grid), floor = FloorOf(grid, mostCells);
 
     const std::vector<Point3d>& points = cloud.data->getPoints();
     PlaneFrame ground = cloud.frame;
@@ -246,7 +262,7 @@ ErrorCode ExtractWallPoints(const LevelledCloud& cloud, PCXYZSpace& grid, double
     const ErrorCode code = ForEachColumn(grid, progress, [&](int i, int j) {
         const Column column(grid, i, j);
         if (!column.isWallFromFloorOrCeiling() && !(column.wallCells() > mostCells * wallColumnRatio)) return;
-        const bool stands = !column.endsHigh(*floor), hangs = !stands && !column.goesOnBelow();
+        const bool stands = !column.endsHigh(floor), hangs = !stands && !column.goesOnBelow();
         for (int k = 0; k < column.height(); ++k) {
             if (!column.mayBeWall(k)) continue;
             for (const int point : column.cell(k).GetPtIndices()) {

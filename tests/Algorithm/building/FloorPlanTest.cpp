@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <numbers>
 #include <random>
 #include <utility>
@@ -269,6 +270,21 @@ TEST(FloorPlan, TellsCupboardsAndBeamsFromWalls)
                   ErrorCode::Success);
         EXPECT_EQ(result.wallLines.size(), lines) << ratio;
     }
+}
+
+TEST(FloorPlan, TellsABeamOnAColumnFromWalls)
+{
+    // Of the column, a scanner on the floor sees more than of the beam that it bears.
+    std::vector<Point3d> points = Building(sides).hostPoints();
+    Scene beam(0.15, 0.005), column(0.05, 0.005);
+    beam.addRectangle({0, 5, height - 0.6}, {10, 0, 0}, {0, 0, 0.6});
+    column.addRectangle({4, 5, 0}, {0.5, 0, 0}, {0, 0, height - 0.6});
+    for (const Scene& scene : {beam, column})
+        std::ranges::copy(scene.hostPoints(), std::back_inserter(points));
+    TestData data(points);
+    FloorPlanResult result;
+    ASSERT_EQ(GenerateFloorPlan(data.handle, {}, result, nullptr), ErrorCode::Success);
+    EXPECT_EQ(result.wallLines.size(), 4U);
 }
 
 TEST(FloorPlan, HasAWallBehindCupboards)
