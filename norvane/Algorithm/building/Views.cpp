@@ -33,7 +33,10 @@ using Column = std::span<const Voxel>;
 /// Column by column.
 std::vector<Voxel> VoxelsOf(const LevelledCloud& cloud, double cellSize)
 {
-    const auto cellOf = [&](double offset) { return static_cast<std::int32_t>(offset / cellSize); };
+    constexpr double mostCells = 1e8;  // strays may lie out in space
+    const auto cellOf = [&](double offset) {
+        return static_cast<std::int32_t>(std::min(offset / cellSize, mostCells));
+    };
     std::vector<Voxel> voxels;
     for (const Point3d& point : cloud.data->getPoints()) {
         const RyGePoint3d p = ToRyGePoint3d(point);
@@ -220,16 +223,17 @@ double LeaveOutViews(LevelledCloud& cloud, PCDataBase& data, double spacing)
         return std::max(cellInSpacings * spacing,
                         cellInLargestSpacings * LargestSpacingInBuilding(data, spacing, share));
     };
-    const auto hasViews = [](const PointsInside& inside) {
-        return mostPoints <= inside.share && inside.share < 1.0;
-    };
     const double cellSize = cellSizeFor(mostPoints);
     PointsInside inside = FindPointsInside(cloud, cellSize);
-    if (!hasViews(inside)) return 1.0;
-    // How sparse the far ends of rooms are shows only now.
-    const double widerCellSize = cellSizeFor(inside.share);
-    if (widerCellSize > cellSize) inside = FindPointsInside(cloud, widerCellSize);
-    if (!hasViews(inside)) return 1.0;
+    if (!(inside.share >= mostPoints && inside.share < 1.0)) return 1.0;
+    // How sparse the far ends of rooms are shows only now, unless the sparsest of these points is a stray.
+    constexpr double widestInCells = 1.5;
+    const double widerCellSize = std::min(cellSizeFor(inside.share), widestInCells * cellSize);
+    if (widerCellSize > cellSize) {
+        PointsInside more = FindPointsInside(cloud, widerCellSize);
+        if (more.share == 1.0) return 1.0;
+        if (more.share > inside.share) inside = std::move(more);
+    }
     cloud.data = std::make_unique<PCDataDefault>(std::move(inside.points));
     cloud.box = BoxWithoutStrays(*cloud.data);
     return inside.share;

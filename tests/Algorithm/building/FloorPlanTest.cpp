@@ -183,6 +183,22 @@ TEST(FloorPlan, HasAllWallsOfARoomSeenFromOnePlace)
     }
 }
 
+TEST(FloorPlan, HasAllWallsOfARoomWithRaysFromNowhere)
+{
+    const RyGePoint3d scanner = {3.5, 2.0, 1.5};
+    for (const double range : {20.0, 5000.0}) {
+        SCOPED_TRACE(range);
+        std::vector<Point3d> points = ScanRoom({6.0, 4.0, 2.8}, scanner);
+        for (std::size_t i = 0; i < points.size(); i += 30)
+            points[i] = ToPoint3d(scanner + range * (ToRyGePoint3d(points[i]) - scanner).normalized());
+        TestData data(points);
+        FloorPlanResult result;
+        ASSERT_EQ(GenerateFloorPlan(data.handle, {}, result, nullptr), ErrorCode::Success);
+        EXPECT_EQ(result.wallLines.size(), 4U);
+        EXPECT_GT(LengthOfWalls(result), 0.97 * 20.0);
+    }
+}
+
 TEST(FloorPlan, HasAllWallsOfARoomTakenInLines)
 {
     constexpr double betweenLines = 0.2, alongLine = 0.01, length = 8.0, width = 5.0;
