@@ -8,6 +8,7 @@
 #include "norvane/Algorithm/building/WallLines.h"
 #include "norvane/Algorithm/building/WallPoints.h"
 #include "norvane/api/Buildings.h"
+#include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -26,6 +27,16 @@ struct FloorPlan {
     double largestSpacing = 0.0;
 };
 
+/// Mirrors and shining floors put a few points above the ceiling and below the floor: walls would reach
+/// neither. What would be lower than `lowest` keeps all of its height.
+void LeaveOutReflections(LevelledCloud& cloud, double lowest)
+{
+    const BBox storey = BoxWithoutStrays(*cloud.data, {.distance = 0.02});
+    if (storey.sides().z < lowest) return;
+    cloud.box.minimum.z = storey.minimum.z;
+    cloud.box.maximum.z = storey.maximum.z;
+}
+
 ErrorCode FindWallPoints(PCDataBase& data, double spacing, const FloorPlanOption& option, FloorPlan& plan,
                          Progress& progress)
 {
@@ -36,6 +47,7 @@ ErrorCode FindWallPoints(PCDataBase& data, double spacing, const FloorPlanOption
     ErrorCode code = RotateCloudToUp(data, ToRyGeVector3d(option.upDirection), cloud, stage);
     if (code != ErrorCode::Success) return code;
     const double share = LeaveOutViews(cloud, data, spacing);
+    LeaveOutReflections(cloud, fewestCells * smallestCell * spacing);
     plan.largestSpacing = LargestSpacingInBuilding(data, spacing, share);
     plan.frame = cloud.frame;
     plan.frame.origin += cloud.box.minimum.z * cloud.frame.w;

@@ -274,6 +274,31 @@ TEST(FloorPlan, OfAFlatAmongTallerHouses)
     EXPECT_GT(sum, 0.9 * 2.0 * (rooms.length + rooms.depth));
 }
 
+TEST(FloorPlan, HasTheWallsOfHighAndLowRoomsDespiteReflections)
+{
+    constexpr double pit = -3.5;
+    Scene scene(0.055, 0.005);
+    scene.addRectangle({0, 0, height}, {10, 0, 0}, {0, 8, 0});
+    for (const auto& [left, floor] : {std::pair(0.0, 0.0), {5.0, pit}}) {
+        scene.addRectangle({left, 0, floor}, {5, 0, 0}, {0, 8, 0});
+        scene.addRectangle({left, 0, floor}, {5, 0, 0}, {0, 0, height - floor});
+        scene.addRectangle({left, 8, floor}, {5, 0, 0}, {0, 0, height - floor});
+        scene.addRectangle({2 * left, 0, floor}, {0, 8, 0}, {0, 0, height - floor});
+    }
+    scene.addRectangle({5, 0, pit}, {0, 8, 0}, {0, 0, height - pit});
+    scene.addRectangle({0, 4, 0}, {5, 0, 0}, {0, 0, height});
+    std::vector<Point3d> points = scene.hostPoints();
+    for (int i = 0; i < 10; ++i) {
+        points.push_back({1.0 * i, 4.5, height + 0.7 * i});
+        points.push_back({1.0 * i, 3.5, pit - 0.7 * i});
+    }
+    TestData data(points);
+    FloorPlanResult result;
+    ASSERT_EQ(GenerateFloorPlan(data.handle, {}, result, nullptr), ErrorCode::Success);
+    EXPECT_EQ(result.wallLines.size(), 6U);
+    EXPECT_NEAR(LengthOfWalls(result), 49.0, 1.0);
+}
+
 TEST(FloorPlan, TellsCupboardsAndBeamsFromWalls)
 {
     Scene scene = Building(sides);
