@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "norvane/Algorithm/building/HolePoints.h"
 #include "norvane/Algorithm/building/HoleRectangle.h"
@@ -9,11 +10,36 @@
 #include "norvane/core/data/ValueConversions.h"
 #include "norvane/core/grids/CellRaster.h"
 #include "norvane/core/numeric/PlaneFrame.h"
+#include "norvane/core/numeric/Quantile.h"
+#include "norvane/core/operations/DataAccess.h"
+#include "norvane/core/operations/PointSpacing.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
 
 namespace {
+
+/// Wider gaps between the points are openings; 0 where all are spread evenly.
+double WidestGap(PCDataBase& data, const detail::PlanarPatch& patch)
+{
+    // A scanner close to a slab sets its points in circles, which lie much farther apart than the points in
+    // them. Where it set lines, their distance is known.
+    constexpr double betweenCircles = 6.0;
+    if (!(patch.widestGap() > 0.0)) return 0.0;
+    // Off the plane lie strays, and what else is in the room.
+    constexpr double farInMedians = 5.0, farInSpacings = 0.5;
+    const auto distanceOf = [&](const RyGePoint3d& p) {
+        return std::abs((p - patch.plane.centre).dotProduct(patch.plane.normal));
+    };
+    std::vector<double> distances(patch.points.size());
+    std::ranges::transform(patch.points, distances.begin(), distanceOf);
+    const double reach =
+        farInMedians * detail::MedianOf(std::move(distances)) + farInSpacings * patch.spacing;
+    const detail::PointSpacing spacing(data, detail::SpacingBy::five,
+                                       [&](const RyGePoint3d& p) { return distanceOf(p) <= reach; });
+    if (spacing.isInLines()) return patch.widestGap();
+    return std::max(patch.widestGap(), betweenCircles * spacing.across(detail::PointSpacing::nearlyAll));
+}
 
 void WriteRectangle(const detail::HoleRectangle& rectangle, const detail::PlaneFrame& frame,
                     HoleInfoResult& result)
@@ -43,7 +69,7 @@ ErrorCode ExtractHole(PCDataHandle& handle, const HoleInfoOption& option, HoleIn
     const std::vector<RyGePoint3d> surface =
         frame.lift(detail::WithoutPanes(frame.project(patch->points), patch->paneCell()));
     const double cellSize = option.cellFactor * patch->spacing;
-    double widestGap = patch->widestGap();
+    double widestGap = WidestGap(*GetPCData(handle), *patch);
     // A single empty cell is no hole, but cells far smaller than the spacing are nearly all empty.
     if (2.0 * cellSize > patch->spacing) widestGap = std::max(widestGap, 2.0 * cellSize);
     const std::vector<RyGePoint3d> rim =

@@ -23,7 +23,8 @@ constexpr double evenlySpread = 2.2;
 
 }  // namespace
 
-PointSpacing::PointSpacing(PCDataBase& data, SpacingBy neighbours)
+PointSpacing::PointSpacing(PCDataBase& data, SpacingBy neighbours,
+                           const std::function<bool(const RyGePoint3d&)>& isWanted)
     : neighbours_(static_cast<std::size_t>(neighbours))
 {
     if (auto* inMemory = dynamic_cast<PCDataDefault*>(&data)) {
@@ -35,7 +36,8 @@ PointSpacing::PointSpacing(PCDataBase& data, SpacingBy neighbours)
     } else {
         return;
     }
-    takeSamples(data.size(), [&](std::size_t i) { return ToRyGePoint3d(data.pointAt(i)); });
+    const auto pointAt = [&](std::size_t i) { return ToRyGePoint3d(data.pointAt(i)); };
+    takeSamples(data.size(), pointAt, isWanted);
 }
 
 PointSpacing::PointSpacing(const KNNProducer& index, SpacingBy neighbours)
@@ -52,7 +54,8 @@ PointSpacing::PointSpacing(const KNNProducer& index, SpacingBy neighbours)
     takeSamples(tree.size(), [&](std::size_t i) { return tree.point(i); });
 }
 
-void PointSpacing::takeSamples(std::size_t pointCount, const std::function<RyGePoint3d(std::size_t)>& pointAt)
+void PointSpacing::takeSamples(std::size_t pointCount, const std::function<RyGePoint3d(std::size_t)>& pointAt,
+                               const std::function<bool(const RyGePoint3d&)>& isWanted)
 {
     constexpr std::size_t sampleCount = 1000;
     if (pointCount < 2) return;
@@ -63,7 +66,9 @@ void PointSpacing::takeSamples(std::size_t pointCount, const std::function<RyGeP
     std::vector<std::pair<Surroundings, std::size_t>> samples;
     std::size_t count = 0, inLine = 0;
     for (const auto& [i, times] : timesDrawn) {
-        const Surroundings sample = lookAround(pointAt(i));
+        const RyGePoint3d p = pointAt(i);
+        if (isWanted && !isWanted(p)) continue;
+        const Surroundings sample = lookAround(p);
         if (!(sample.spacing > 0.0)) continue;  // rays that hit nothing lie in one place
         count += times;
         if (sample.line && sample.line->isNarrow) inLine += times;
@@ -80,6 +85,18 @@ void PointSpacing::takeSamples(std::size_t pointCount, const std::function<RyGeP
 double PointSpacing::around(double share) const
 {
     return isEven_ ? mean_ : shareOf(share);
+}
+
+double PointSpacing::across(double share) const
+{
+    if (isEven_) return mean_;
+    double whole = 0.0, covered = 0.0;
+    for (const double spacing : spacings_)
+        whole += spacing * spacing;
+    return *std::ranges::find_if(spacings_, [&](double spacing) {
+        covered += spacing * spacing;
+        return covered >= share * whole;
+    });
 }
 
 double PointSpacing::at(const RyGePoint3d& p) const

@@ -100,6 +100,7 @@ TEST(Hole, OfACeilingIsItsHatch)
     };
     for (const auto& [what, length, height, step, dust] : {Case{"high", 5.0, 1.5, 0.013, 0.0},
                                                            {"low", 6.0, 1.0, 0.01, 0.0},
+                                                           {"low and long", 7.0, 1.0, 0.006, 0.0},
                                                            {"with a skylight", 5.0, 1.5, 0.01, 0.03}})
     {
         SCOPED_TRACE(what);
