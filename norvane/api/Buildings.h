@@ -204,9 +204,12 @@ struct ExtractFacadeOption {
 /// not far smaller than windows are deep, as in photos from a drone, many are missing, and so are some with
 /// dusty panes when a dense scan was thinned to 5 cm, which takes more points from the wall. What furniture,
 /// trees or parked cars hide of the wall may count as one, too, or widen a door beside it, and so does the
-/// air between two gables: of houses in a row, take one at a time. Failed when there is no straight edge
-/// upwards or none along the wall, InvalidInput for a cell size that is not positive; `result` then stays as
-/// it was.
+/// air between two gables: of houses in a row, take one at a time. All points count as if they lay in the
+/// wall: a curtain or a room behind a window fills it where it was scanned as densely. Cut off what lies
+/// behind the wall.
+///
+/// Failed when there is no straight edge upwards or none along the wall, InvalidInput for a cell size that is
+/// not positive; `result` then stays as it was.
 NORVANE_API ErrorCode ExtractFacade(PCDataHandle& handle, const ExtractFacadeOption& option,
                                     HoleInfoResult& result, IProgressCallback* callback);
 
@@ -217,10 +220,12 @@ struct HoleInfoOption {
 };
 
 /// Finds the hole in the scan of a wall, a slab or another flat surface, and the rectangle around it; around
-/// all of them when there are several. Sides within some 11 degrees of the axes count as parallel. Failed
-/// when there is none that the surface closes in on all sides, and InvalidInput for a cell size that is not
-/// positive; `result` then stays as it was. Failed also for a hole without a straight side, of which the
-/// result has only the points.
+/// all of them when there are several. Sides within some 11 degrees of the axes count as parallel. Give the
+/// points of a single surface: what a scanner saw of the next room's ceiling through a door adds holes.
+///
+/// Failed when there is none that the surface closes in on all sides, and InvalidInput for a cell size that
+/// is not positive; `result` then stays as it was. Failed also for a hole without a straight side, of which
+/// the result has only the points.
 NORVANE_API ErrorCode ExtractHole(PCDataHandle& handle, const HoleInfoOption& option, HoleInfoResult& result,
                                   IProgressCallback* callback);
 
