@@ -203,7 +203,7 @@ void JudgeCuts(PickedRoom& room, Kind kind, const Operation& operation, Judgemen
 }
 
 template <class Result, class Operation>
-AccuracyTable::Row<PickedRoom> PropagateRow(const char* name, Kind kind, const Operation& operation)
+AccuracyTable::Row<PickedRoom> PropagateRow(const char* name, Kind kind, Operation operation)
 {
     return {name, [=](PickedRoom& room, Judgement& judgement) {
                 const auto propagate = [&](const Point3d& pick, Result& result) {

@@ -60,7 +60,8 @@ TEST(GridBoundaryPoints, FindsTheOuterRim)
 
     // Points that are there twice are found once.
     const std::vector<RyGePoint2d> single = BoundaryOf(points, spacing, true);
-    points.insert(points.end(), points.begin(), points.end());
+    const std::vector<RyGePoint2d> again = points;
+    points.insert(points.end(), again.begin(), again.end());
     EXPECT_EQ(BoundaryOf(points, spacing, true), single);
 }
 

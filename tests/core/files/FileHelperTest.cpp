@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <regex>
 #include <string>
 
 #include "tests/support/TemporaryFolder.h"
@@ -88,8 +89,8 @@ TEST_F(FileHelperTest, MovesFoldersToTheTrash)
     EXPECT_EQ(read("Trash/files/a b/file"), "first");
     EXPECT_EQ(read("Trash/files/a b.2/file"), "second");
     const std::string info = read("Trash/info/a b.2.trashinfo");
-    EXPECT_TRUE(info.starts_with("[Trash Info]\nPath=" + folder.path().string() + "/a%20b\nDeletionDate=2"))
-        << info;
+    const std::string parent = std::regex_replace(folder.path().string(), std::regex(" "), "%20");
+    EXPECT_TRUE(info.starts_with("[Trash Info]\nPath=" + parent + "/a%20b\nDeletionDate=2")) << info;
 
     setenv("XDG_DATA_HOME", "/proc", 1);
     FileHelper::tryCreateDir(in(L"a").c_str());

@@ -137,7 +137,7 @@ TEST(KNNProducer, AgreesWithAnnAboutDistances)
             index.findNearest(q, k, found);
             ASSERT_EQ(found.size(), k);
             for (int i = 0; i < k; ++i)
-                ASSERT_EQ(found[i].squaredDistance, distances[i]);
+                ASSERT_DOUBLE_EQ(found[i].squaredDistance, distances[i]);
         }
     }
     annDeallocPts(copy);

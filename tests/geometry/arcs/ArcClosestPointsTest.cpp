@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include <limits>
+#include <numbers>
 
 #include "norvane/geometry/arcs/Arcs.h"
 #include "norvane/geometry/lines/Lines.h"
@@ -12,7 +12,6 @@ using namespace Norvane::Ko::detail;
 namespace {
 
 constexpr double pi = std::numbers::pi;
-constexpr double infinity = std::numeric_limits<double>::infinity();
 constexpr RyGeVector3d xAxis = {1, 0, 0}, yAxis = {0, 1, 0}, zAxis = {0, 0, 1};
 constexpr RyGePoint3d farOut = {5e6, -4.9e6, 300};
 
