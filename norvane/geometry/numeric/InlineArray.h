@@ -28,8 +28,8 @@ public:
     int size() const { return size_; }
     bool isEmpty() const { return size_ == 0; }
 
-    T* data() { return heap_ ? heap_.get() : inline_; }
-    const T* data() const { return heap_ ? heap_.get() : inline_; }
+    T* data() { return size_ > InlineCapacity ? heap_.get() : inline_; }
+    const T* data() const { return size_ > InlineCapacity ? heap_.get() : inline_; }
     T& operator[](int i) { return data()[i]; }
     const T& operator[](int i) const { return data()[i]; }
     T* begin() { return data(); }
