@@ -385,7 +385,8 @@ DrawnOutline DrawnOutlines::parcel(double size)
     for (int i = 0; i < 4; ++i) {
         for (int k = 0; k < pointsOnSide; ++k) {
             const Point p = ends[i] + k / double(pointsOnSide) * (ends[(i + 1) % 4] - ends[i]);
-            corners.push_back({heading * (p + Point(between(-off, off), between(-off, off)))});
+            const double offY = between(-off, off), offX = between(-off, off);
+            corners.push_back({heading * (p + Point(offX, offY))});
         }
     }
     return WithAnyFirstCorner(*this, std::move(corners));
@@ -561,8 +562,10 @@ DrawnOutline DrawnOutlines::road(double size)
     constexpr double millimetre = 1e-3;
     const int count = static_cast<int>(between(4.0, 9.0));
     std::vector<Point> ends;
-    for (int i = 0; i < count; ++i)
-        ends.push_back(std::polar(size * between(0.2, 0.5), 2.0 * pi * (i + between(0.0, 0.7)) / count));
+    for (int i = 0; i < count; ++i) {
+        const double angle = 2.0 * pi * (i + between(0.0, 0.7)) / count, away = size * between(0.2, 0.5);
+        ends.push_back(std::polar(away, angle));
+    }
     std::vector<Corner> corners;
     for (int i = 0; i < count; ++i) {
         const Point &end = ends[i], in = end - ends[(i + count - 1) % count],

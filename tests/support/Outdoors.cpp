@@ -298,11 +298,14 @@ void Outdoors::settlePlot(const RyGePoint2d& middle, double plot)
     const RyGeVector2d half =
         happens(0.5) ? RyGeVector2d{0.5 * width, 0.5 * length} : RyGeVector2d{0.5 * length, 0.5 * width};
     const bool isFlat = land_ == Land::town && happens(0.35);
-    addHouse({centre.x - half.x, centre.y - half.y}, {centre.x + half.x, centre.y + half.y},
-             isFlat ? between(6.0, 15.0) : between(3.0, 6.5), isFlat ? 0.0 : between(2.5, 4.5));
+    const double roof = isFlat ? 0.0 : between(2.5, 4.5);
+    const double walls = isFlat ? between(6.0, 15.0) : between(3.0, 6.5);
+    addHouse({centre.x - half.x, centre.y - half.y}, {centre.x + half.x, centre.y + half.y}, walls, roof);
     const double corner = 0.5 * plot;
-    if (happens(0.7))
-        addTree(middle.x + corner - 3.0, middle.y + corner - 3.0, between(4.0, 12.0), between(0.4, 1.0));
+    if (happens(0.7)) {
+        const double density = between(0.4, 1.0), height = between(4.0, 12.0);
+        addTree(middle.x + corner - 3.0, middle.y + corner - 3.0, height, density);
+    }
     if (happens(0.4)) addCar(middle.x - corner + 3.0, middle.y + corner - 2.0, true);
     if (happens(0.4)) {
         addRow(middle.x + corner - 0.5, 0.8, middle.y - 0.4 * plot, middle.y + 0.4 * plot, 0.0,
@@ -389,14 +392,19 @@ void Outdoors::buildMotorway()
 
 void Outdoors::growFields()
 {
-    for (int i = 0; i < side_ * side_ / 2500.0; ++i)
-        addTree(between(0.0, side_), between(0.0, side_), between(5.0, 14.0), between(0.4, 1.0));
+    for (int i = 0; i < side_ * side_ / 2500.0; ++i) {
+        const double density = between(0.4, 1.0), height = between(5.0, 14.0);
+        const double y = between(0.0, side_), x = between(0.0, side_);
+        addTree(x, y, height, density);
+    }
     if (isCutOut()) return;
     for (int i = 0; i < 3; ++i) {
         const double y = between(0.1, 0.9) * side_;
         for (double x = 0.0; x < side_; x += 2.0) {
-            if (happens(0.9) && std::abs(x - 0.5 * side_) > halfRoad_ + 1.5)
-                addBush(x, y + between(-0.3, 0.3), between(1.3, 2.5), 1.4);
+            if (happens(0.9) && std::abs(x - 0.5 * side_) > halfRoad_ + 1.5) {
+                const double height = between(1.3, 2.5), aside = between(-0.3, 0.3);
+                addBush(x, y + aside, height, 1.4);
+            }
         }
     }
     const double x = 0.5 * side_ + halfRoad_ + between(5.0, 0.25 * side_), y = between(0.2, 0.7) * side_;
@@ -410,19 +418,27 @@ void Outdoors::growWood()
     for (double y = 0.0; y < side_; y += gap) {
         for (double x = clearing; x < side_; x += gap) {
             if (happens(0.1)) continue;
-            addTree(x + between(-1.0, 1.0), y + between(-1.0, 1.0), between(14.0, 25.0), density);
-            if (happens(0.15))
-                addBush(x + 0.5 * gap, y + between(-2.0, 2.0), between(0.8, 2.5), between(0.8, 1.6));
+            const double height = between(14.0, 25.0), asideY = between(-1.0, 1.0),
+                         asideX = between(-1.0, 1.0);
+            addTree(x + asideX, y + asideY, height, density);
+            if (happens(0.15)) {
+                const double radius = between(0.8, 1.6), low = between(0.8, 2.5), aside = between(-2.0, 2.0);
+                addBush(x + 0.5 * gap, y + aside, low, radius);
+            }
         }
     }
 }
 
 void Outdoors::digQuarry()
 {
-    for (int i = 0; i < 4; ++i)
-        addLorry(between(0.03, 0.2) * side_, between(0.05, 0.95) * side_);
-    for (int i = 0; i < side_ * side_ / 3000.0; ++i)
-        addTree(between(0.8, 1.0) * side_, between(0.0, side_), between(3.0, 10.0), 0.7);
+    for (int i = 0; i < 4; ++i) {
+        const double y = between(0.05, 0.95) * side_, x = between(0.03, 0.2) * side_;
+        addLorry(x, y);
+    }
+    for (int i = 0; i < side_ * side_ / 3000.0; ++i) {
+        const double height = between(3.0, 10.0), y = between(0.0, side_), x = between(0.8, 1.0) * side_;
+        addTree(x, y, height, 0.7);
+    }
 }
 
 /// Between hedges or crops.

@@ -350,7 +350,8 @@ void Plant::layAside()
         layFlange(start + (share + between(-0.05, 0.05)) * length * along, along, size);
 
     const double radius = between(0.03, 0.05);
-    layCoil(behind - 0.6 * along, between(5.0, 8.0) * radius, radius, between(2.1, 3.5) * radius);
+    const double pitch = between(2.1, 3.5) * radius, coilRadius = between(5.0, 8.0) * radius;
+    layCoil(behind - 0.6 * along, coilRadius, radius, pitch);
 }
 
 void Plant::layCoil(const RyGePoint3d& foot, double coilRadius, double radius, double pitch)

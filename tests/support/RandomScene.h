@@ -2,7 +2,8 @@
 
 #include <random>
 
-/// What random scenes draw their sizes from: the same seed always gives the same ones.
+/// What random scenes draw their sizes from: the same seed always gives the same ones, as long as no call
+/// draws two of its arguments, whose order is up to the compiler.
 class RandomScene {
 protected:
     explicit RandomScene(unsigned seed) : random_(seed) {}

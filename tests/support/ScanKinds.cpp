@@ -58,6 +58,11 @@ private:
 
     double deviation() { return normal_(random_); }
     RyGeVector3d anyDirection() { return RyGeVector3d{deviation(), deviation(), deviation()}.normalized(); }
+    RyGeVector3d anyShift(double least, double most)
+    {
+        const RyGeVector3d direction = anyDirection();
+        return between(least, most) * direction;
+    }
     double lengthOfWay() const;
     RyGePoint3d placeOnWay(double metres) const;
     /// Where the scanner is after some metres, and where it goes. It turns slowly.
@@ -137,7 +142,7 @@ void Scanner::fromTripods(std::size_t stationCount, double share)
     stationCount = std::min(stationCount, place_.stations.size());
     const double step = stepForPoints(stationCount, share * wanted_);
     for (std::size_t i = 0; i < stationCount; ++i) {
-        const RyGeVector3d moved = i > 0 ? between(0.003, 0.008) * anyDirection() : RyGeVector3d{};
+        const RyGeVector3d moved = i > 0 ? anyShift(0.003, 0.008) : RyGeVector3d{};
         fromTripod(place_.stations[i], step, moved);
     }
 }
@@ -204,7 +209,8 @@ void Scanner::handHeld()
     const double length = lengthOfWay();
     noise_ = 0.0;
     for (std::size_t i = 0; i < static_cast<std::size_t>(rays * wanted_); ++i) {
-        const RyGePoint3d from = onWay(between(0.0, length)).position + between(0.0, 0.4) * anyDirection();
+        const RyGeVector3d aside = anyShift(0.0, 0.4);
+        const RyGePoint3d from = onWay(between(0.0, length)).position + aside;
         const RyGeVector3d ray = anyDirection();
         if (place_.world.hit(from, ray).distance < reach) addLaserPoint(from, ray);
     }
