@@ -19,7 +19,7 @@ constexpr Size sizes[] = {{0.5, 21.3}, {0.75, 26.7}, {1, 33.4},  {1.25, 42.2}, {
                           {2, 60.3},   {2.5, 73.0},  {3, 88.9},  {3.5, 101.6}, {4, 114.3},
                           {5, 141.3},  {6, 168.3},   {8, 219.1}, {10, 273.1},  {12, 323.9}};
 
-const Size& NearestSize(double Size::*diameter, double value)
+const Size& NearestSize(double Size::* diameter, double value)
 {
     return *std::ranges::min_element(sizes, {}, [=](const Size& s) { return std::abs(s.*diameter - value); });
 }

@@ -485,8 +485,7 @@ struct Wood {
                              between(0.0, 25.0)};
         scan = ScanDenseWood(wood, seed);
         if (seed % 2 == 1)
-            AddStraysBelow(
-                scan, [&](double x, double y) { return wood.heightAt(x, y); }, 0.001);
+            AddStraysBelow(scan, [&](double x, double y) { return wood.heightAt(x, y); }, 0.001);
     }
 
     LandscapeScan scan;

@@ -112,8 +112,7 @@ void Judge(const Task& task, const Settings& settings)
         }
         if (!judgement.picture.empty()) {
             std::string name = operation + "-" + kind + "-" + std::to_string(task.seed) + ".svg";
-            std::ranges::replace_if(
-                name, [](char c) { return c == ' ' || c == '/' || c == ','; }, '_');
+            std::ranges::replace_if(name, [](char c) { return c == ' ' || c == '/' || c == ','; }, '_');
             std::ofstream(settings.pictures + "/" + name) << judgement.picture;
         }
     }

@@ -31,7 +31,7 @@ struct OutlineToMove {
                             : isRoad                    ? random.magnitudeBetween(100.0, 3000.0)
                             : kind == OutlineKind::room ? random.between(2.0, 20.0)
                                                         : random.magnitudeBetween(5.0, 500.0);
-        DrawnOutline (DrawnOutlines::*const makers[])(double) = {
+        DrawnOutline (DrawnOutlines::* const makers[])(double) = {
             &DrawnOutlines::parcel, &DrawnOutlines::plate, &DrawnOutlines::smooth, &DrawnOutlines::arcs,
             &DrawnOutlines::room};
         outline = isRoad ? random.road(size) : (random.*makers[static_cast<int>(kind)])(size);

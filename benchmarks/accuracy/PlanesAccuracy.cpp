@@ -491,7 +491,8 @@ void JudgePicks(FurnishedRooms& scene, Judgement& judgement)
         Plane plane;
         PCDataHandle handle = scene.data.handle;
         if (ExtractContiguousPlane(handle, picked, defaultPlaneOption(), plane, nullptr) !=
-            ErrorCode::Success) {
+            ErrorCode::Success)
+        {
             judgement.right(false, "failed");
             continue;
         }
@@ -512,7 +513,7 @@ void JudgePicks(FurnishedRooms& scene, Judgement& judgement)
         const double off =
             std::abs(face->normal().dotProduct(scene.scan.toPlace(plane.centre) - face->corner));
         all.grow(0.15 + 0.03 * std::max(all.sides().x, all.sides().y));
-        const auto covers = [&](double RyGePoint3d::*axis) {
+        const auto covers = [&](double RyGePoint3d::* axis) {
             return std::min(rim.maximum.*axis, own.maximum.*axis) -
                        std::max(rim.minimum.*axis, own.minimum.*axis) >
                    most * (own.maximum.*axis - own.minimum.*axis);

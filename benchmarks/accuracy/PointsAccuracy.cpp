@@ -53,7 +53,8 @@ struct Plant {
         const double tank = draw(0.4, 0.8), ball = draw(0.3, 0.7);
         radii[world.addCylinder({2, 1.2, 0}, {0, 0, 2.2}, tank)] = tank;
         for (const auto& [centre, radius] :
-             {std::pair(RyGePoint3d{2, 1.2, 2.2}, tank), {{5.5, 1.5, 1}, ball}}) {
+             {std::pair(RyGePoint3d{2, 1.2, 2.2}, tank), {{5.5, 1.5, 1}, ball}})
+        {
             radii[world.addSphere(centre, radius)] = radius;
         }
         place.stations = {{4, 0.6, 1.7}, {7.4, 0.5, 1.5}, {0.6, 2.6, 1.6}, {7, 3, 1.8}};

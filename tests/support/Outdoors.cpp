@@ -341,14 +341,12 @@ void Outdoors::buildBlock(const RyGePoint2d& corner, double side)
     };
     using Corners = std::pair<RyGePoint2d, RyGePoint2d>;
     for (const double x : {corner.x, corner.x + side - deep}) {
-        addHouses(corner.y, corner.y + side, [&](double from, double to) {
-            return Corners{{x, from}, {x + deep, to}};
-        });
+        addHouses(corner.y, corner.y + side,
+                  [&](double from, double to) { return Corners{{x, from}, {x + deep, to}}; });
     }
     for (const double y : {corner.y, corner.y + side - deep}) {
-        addHouses(corner.x + deep, corner.x + side - deep, [&](double from, double to) {
-            return Corners{{from, y}, {to, y + deep}};
-        });
+        addHouses(corner.x + deep, corner.x + side - deep,
+                  [&](double from, double to) { return Corners{{from, y}, {to, y + deep}}; });
     }
     const double middle = 0.5 * side;
     if (isHere(corner.x + middle, corner.y + middle) && happens(0.8))

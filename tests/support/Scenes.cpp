@@ -70,9 +70,7 @@ int Scene::addRectangle(const RyGePoint3d& corner, const RyGeVector3d& side1, co
     const RyGeVector3d normal = side1.crossProduct(side2).normalized();
     return addSurface(
         side2.length(), [&](double) { return side1.length(); },
-        [&](double u, double v) {
-            return SurfacePoint{corner + u * side1 + v * side2, normal};
-        });
+        [&](double u, double v) { return SurfacePoint{corner + u * side1 + v * side2, normal}; });
 }
 
 int Scene::addCylinder(const RyGePoint3d& base, const RyGeVector3d& axis, double radius)

@@ -88,7 +88,7 @@ BSplineCurve2d SplineCurveGraph(const BSplineCurve2d& function)
 
 CurveComponents SplineCurveSplitComponents(const BSplineCurve2d& curve)
 {
-    const auto component = [&curve](double WeightedPoint::*coordinate) {
+    const auto component = [&curve](double WeightedPoint::* coordinate) {
         BSplineCurve2d function = curve;
         function.dimension = 1;
         function.rational = false;

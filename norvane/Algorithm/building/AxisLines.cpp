@@ -41,7 +41,8 @@ public:
         constexpr float minSigma = 5.0F, peakRatio = 1.2F;
         std::vector<double> lines;
         for (const std::size_t strip :
-             FindHistogramPeaks(filledCells_, occupiedLength_ * ratio, minSigma, peakRatio)) {
+             FindHistogramPeaks(filledCells_, occupiedLength_ * ratio, minSigma, peakRatio))
+        {
             std::vector<double> values;
             for (const RyGePoint2d& p : points_) {
                 if (stripOf(p) == static_cast<int>(strip)) values.push_back(p.*axis_);

@@ -55,9 +55,9 @@ Contour* MakeContour(const RasterLine& line)
     contour->num = static_cast<std::int32_t>(n);
     contour->junctions = line.junctions;
     float* next = values.get();
-    for (float* Contour::*array : {&Contour::row, &Contour::col, &Contour::angle, &Contour::firstSideRow,
-                                   &Contour::firstSideCol, &Contour::secondSideRow, &Contour::secondSideCol,
-                                   &Contour::firstSideWidth, &Contour::secondSideWidth})
+    for (float* Contour::* array : {&Contour::row, &Contour::col, &Contour::angle, &Contour::firstSideRow,
+                                    &Contour::firstSideCol, &Contour::secondSideRow, &Contour::secondSideCol,
+                                    &Contour::firstSideWidth, &Contour::secondSideWidth})
     {
         contour.get()->*array = next;
         next += n;

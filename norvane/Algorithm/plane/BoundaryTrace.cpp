@@ -129,7 +129,8 @@ void RemovePolygonCrossings(std::vector<RyGePoint2d>& polygon)
     EdgeChain edges;
     for (const RyGePoint2d& corner : polygon) {
         while (kept.size() >= fewestCorners &&
-               edges.isMetBy(Edge(corner, kept.back(), origin), edges.size() - 1)) {
+               edges.isMetBy(Edge(corner, kept.back(), origin), edges.size() - 1))
+        {
             kept.pop_back();
             edges.removeLast();
         }

@@ -94,7 +94,8 @@ std::vector<FittedCluster> ClustersOfOneCurve(const ProfileSegments& segments,
             continue;
         }
         for (std::vector<int>& piece :
-             SplitWhereCurvatureChanges(cluster, points, segments.places, tolerance)) {
+             SplitWhereCurvatureChanges(cluster, points, segments.places, tolerance))
+        {
             if (piece.size() < minClusterSize) continue;
             std::unique_ptr<PrimitiveCurve> own = FitCurve2d(PointsOf(piece, points), closeness.spacing);
             result.push_back({std::move(piece), std::move(own)});

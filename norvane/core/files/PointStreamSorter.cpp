@@ -16,7 +16,7 @@ namespace {
 struct SortedFile {
     const char* folder;
     const char* name;
-    double Point3d::*axis;
+    double Point3d::* axis;
 };
 constexpr SortedFile sortedFiles[] = {
     {"X", "x.idx", &Point3d::x},
@@ -33,7 +33,7 @@ std::size_t RunLength(std::uint64_t wanted, std::uint64_t pointCount)
 }
 
 /// Replaces the file `target`. Without success there is none.
-ErrorCode WriteSorted(Stream<Point3d, Point3d>& points, const fs::path& target, double Point3d::*axis,
+ErrorCode WriteSorted(Stream<Point3d, Point3d>& points, const fs::path& target, double Point3d::* axis,
                       std::size_t runLength)
 {
     std::error_code ignored;

@@ -33,7 +33,7 @@ BBox BoxOfMost(std::vector<RyGePoint3d> sample, std::size_t oneIn)
     BBox box;
     if (sample.empty()) return box;
     const std::size_t leftOut = sample.size() / oneIn;
-    for (double RyGePoint3d::*axis : {&RyGePoint3d::x, &RyGePoint3d::y, &RyGePoint3d::z}) {
+    for (double RyGePoint3d::* axis : {&RyGePoint3d::x, &RyGePoint3d::y, &RyGePoint3d::z}) {
         std::ranges::sort(sample, {}, axis);
         box.minimum.*axis = sample[leftOut].*axis;
         box.maximum.*axis = sample[sample.size() - 1 - leftOut].*axis;

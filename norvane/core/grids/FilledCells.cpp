@@ -13,7 +13,7 @@ using Place = FilledCells::Place;
 /// Sorts the numbers of places by a row or column, and leaves those with the same one in their order.
 /// Counting takes a fraction of the time that comparing takes. False when the rows or columns lie too far
 /// apart for it.
-bool SortByCounting(std::vector<std::uint32_t>& order, const std::vector<Place>& places, double Place::*line)
+bool SortByCounting(std::vector<std::uint32_t>& order, const std::vector<Place>& places, double Place::* line)
 {
     const auto [first, last] = std::ranges::minmax(places, {}, line);
     const double lowest = first.*line, range = last.*line - lowest;

@@ -126,7 +126,7 @@ void AlignNormal(const PlaneFitRecord& parent, PlaneFitRecord& record)
 /// cell: strays must not make the cells as large as a house.
 class Cells {
 public:
-    Cells(std::span<const int> tree, const Records& records, double RyGePoint3d::*axis, std::size_t count)
+    Cells(std::span<const int> tree, const Records& records, double RyGePoint3d::* axis, std::size_t count)
         : axis_(axis), count_(count)
     {
         std::vector<double> places;
@@ -147,7 +147,7 @@ public:
     }
 
 private:
-    double RyGePoint3d::*axis_;
+    double RyGePoint3d::* axis_;
     std::size_t count_;
     double low_ = 0.0, width_ = 0.0;
 };

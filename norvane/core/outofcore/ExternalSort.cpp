@@ -49,7 +49,7 @@ private:
 };
 
 /// Copies `source` to `target` in sorted runs, and answers these.
-std::vector<Run> SortRuns(PositionStream& source, PositionStream& target, double Point3d::*axis,
+std::vector<Run> SortRuns(PositionStream& source, PositionStream& target, double Point3d::* axis,
                           std::size_t runLength)
 {
     std::vector<Run> runs;
@@ -66,7 +66,7 @@ std::vector<Run> SortRuns(PositionStream& source, PositionStream& target, double
     return runs;
 }
 
-void MergeRuns(std::vector<Run>& runs, PositionStream& target, double Point3d::*axis)
+void MergeRuns(std::vector<Run>& runs, PositionStream& target, double Point3d::* axis)
 {
     struct Waiting {
         Point3d point;
@@ -92,7 +92,7 @@ void MergeRuns(std::vector<Run>& runs, PositionStream& target, double Point3d::*
 
 }  // namespace
 
-ErrorCode ExternalSortPositions(PositionStream& source, PositionStream& target, double Point3d::*axis,
+ErrorCode ExternalSortPositions(PositionStream& source, PositionStream& target, double Point3d::* axis,
                                 std::size_t runLength)
 {
     PositionStream sorted;

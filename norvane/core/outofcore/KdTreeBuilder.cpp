@@ -37,7 +37,7 @@ double ValueOf(std::uint64_t order)
 
 /// The coordinate with `rank` others before it in order; all lie between `low` and `high`. Counts the points
 /// in ever narrower ranges instead of sorting them, so that they may be more than memory holds.
-double CoordinateOfRank(Stream<Point3d, Point3d>& points, double Point3d::*axis, std::uint64_t rank,
+double CoordinateOfRank(Stream<Point3d, Point3d>& points, double Point3d::* axis, std::uint64_t rank,
                         double low, double high)
 {
     constexpr int bitsPerPass = 16;
@@ -75,7 +75,7 @@ std::vector<KdPoint> NumberedPoints(Stream<Point3d, Point3d>& file)
 }
 
 /// Orders by a coordinate, and equal ones by number.
-auto OrderAlong(double Point3d::*axis)
+auto OrderAlong(double Point3d::* axis)
 {
     return [axis](const KdPoint& a, const KdPoint& b) {
         return a.*axis < b.*axis || (a.*axis == b.*axis && a.number < b.number);

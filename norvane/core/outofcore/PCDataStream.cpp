@@ -136,7 +136,7 @@ std::vector<Vector3d>& PCDataStream::getNormals()
 }
 
 template <class Value>
-std::vector<Value>& PCDataStream::collect(Value PointData::*field, std::vector<Value>& values)
+std::vector<Value>& PCDataStream::collect(Value PointData::* field, std::vector<Value>& values)
 {
     if (!values.empty()) return values;
     values.reserve(size());

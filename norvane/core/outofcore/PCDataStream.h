@@ -78,7 +78,7 @@ private:
     /// Valid until the next call.
     const PointData& recordAt(std::size_t i) const;
     template <class Value>
-    std::vector<Value>& collect(Value PointData::*field, std::vector<Value>& values);
+    std::vector<Value>& collect(Value PointData::* field, std::vector<Value>& values);
 
     Norvane::Ko::KdTree tree_;
     Norvane::Ko::detail::NeighbourPageCache neighbours_;

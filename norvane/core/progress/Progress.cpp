@@ -96,7 +96,8 @@ void SubProgress::setProgress(double value)
 {
     double change = value - position_;
     for (SubProgress* range = this; range != nullptr;
-         range = dynamic_cast<SubProgress*>(range->parent_.get())) {
+         range = dynamic_cast<SubProgress*>(range->parent_.get()))
+    {
         // The cap holds for the range's own position: the ranges above still move by the whole change.
         range->position_ = std::min(range->position_ + change, 1.0);
         change *= range->weight_;

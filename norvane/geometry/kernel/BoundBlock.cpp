@@ -213,9 +213,8 @@ RyGeImpBoundBlock3d RyGeBoundBlockFromBoundRecord(const BoundRecord& record)
     const RyGePoint3d base = {record.lower[0], record.lower[1], record.lower[2]};
     if (record.isBox()) return {base, RyGePoint3d{record.upper[0], record.upper[1], record.upper[2]}};
     std::array<RyGeVector3d, 3> sides;
-    std::transform(record.edges.begin(), record.edges.end(), sides.begin(), [](const DoubleVector& edge) {
-        return RyGeVector3d{edge[0], edge[1], edge[2]};
-    });
+    std::transform(record.edges.begin(), record.edges.end(), sides.begin(),
+                   [](const DoubleVector& edge) { return RyGeVector3d{edge[0], edge[1], edge[2]}; });
     return {base, sides};
 }
 

@@ -87,13 +87,12 @@ bool TableauSimplex(SimplexTableau& t, double tol)
     const int mostExchanges = 2 * t.entries.rows() * t.entries.cols();
     for (int exchanges = 0; exchanges < mostExchanges; ++exchanges) {
         double smallest;
-        const int row = SmallestEligible(
-            t.rowLabels, [&](int i) { return t.rhs[i]; }, smallest);
+        const int row = SmallestEligible(t.rowLabels, [&](int i) { return t.rhs[i]; }, smallest);
         if (row < 0 || smallest > -tol) {
             return std::none_of(t.rhs.begin(), t.rhs.end(), [](double value) { return std::isnan(value); });
         }
-        const int column = SmallestEligible(
-            t.columnLabels, [&](int j) { return t.entries(row, j); }, smallest);
+        const int column =
+            SmallestEligible(t.columnLabels, [&](int j) { return t.entries(row, j); }, smallest);
         if (column < 0 || smallest > -tol) return false;
         TableauExchange(t, row, column);
     }

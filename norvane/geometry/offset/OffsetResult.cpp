@@ -80,7 +80,8 @@ const RyGeImpCurve3d* RyGeImpCurve3d::getLinkedCurve() const
 {
     constexpr int rule = RelationRule::derivedCurve;
     for (const RyGeObjectLink* link = FindLink(*this, rule); link != nullptr;
-         link = FindLink(*this, rule, link)) {
+         link = FindLink(*this, rule, link))
+    {
         if (link->first == this) return static_cast<const RyGeImpCurve3d*>(link->second);
     }
     return nullptr;

@@ -37,7 +37,7 @@ void AddProduct(const Coefficients& a, const Coefficients& b, double sign, Coeff
 struct Coordinate {
     Coefficients value, derivative;
 
-    Coordinate(std::span<const WeightedPoint> points, double WeightedPoint::*coordinate)
+    Coordinate(std::span<const WeightedPoint> points, double WeightedPoint::* coordinate)
     {
         const int degree = static_cast<int>(points.size()) - 1;
         value.assign(degree + 1, 0.0);

@@ -40,7 +40,7 @@ double TangentLineMeetParam(const RyGePoint3d& start, const RyGeVector3d& startT
     DoubleMatrix tangents(3, 2);
     DoubleVector lengths(3);
     int row = 0;
-    for (double RyGeVector3d::*axis : {&RyGeVector3d::x, &RyGeVector3d::y, &RyGeVector3d::z}) {
+    for (double RyGeVector3d::* axis : {&RyGeVector3d::x, &RyGeVector3d::y, &RyGeVector3d::z}) {
         tangents(row, 0) = startTangent.*axis;
         tangents(row, 1) = endTangent.*axis;
         lengths[row++] = way.*axis;

@@ -86,9 +86,8 @@ TEST(CurveAlgebra, AgreesWithTheSameOperationOnTheValues)
         };
         ExpectValues(*SplineCurveProduct(a, b), product);
         ExpectValues(*SplineCurveProduct(a, b, ProductMethod::subdivision), product);
-        ExpectValues(*SplineCurveDotProduct(a, b), [&](double t) {
-            return RyGeVector3d{At(a, t).dotProduct(At(b, t)), 0.0, 0.0};
-        });
+        ExpectValues(*SplineCurveDotProduct(a, b),
+                     [&](double t) { return RyGeVector3d{At(a, t).dotProduct(At(b, t)), 0.0, 0.0}; });
         ExpectValues(SplineCurveRaiseOrder(a, a.order + 2), [&](double t) { return At(a, t); });
     }
 }
@@ -132,8 +131,7 @@ TEST(CurveAlgebra, DerivativesAndIntegrals)
     for (int run = 0; run < 300; ++run) {
         const BSplineCurve2d a = random.next();
         SCOPED_TRACE(testing::Message() << "run " << run << ", order " << a.order);
-        ExpectValues(
-            SplineCurveDerivative(a), [&](double t) { return SplineCurveTangentAt(a, t); }, 1e-10);
+        ExpectValues(SplineCurveDerivative(a), [&](double t) { return SplineCurveTangentAt(a, t); }, 1e-10);
         const auto integral = SplineCurveIntegral(a);
         ASSERT_EQ(integral.has_value(), !a.rational);
         if (!integral) continue;

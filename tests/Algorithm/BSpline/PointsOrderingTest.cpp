@@ -90,16 +90,8 @@ TEST(PointsOrdering, OpenCurvesRunFromEndToEnd)
         return [a](double t) { return RyGePoint2d{t * std::cos(a), t * std::sin(a)}; };
     };
     const Case cases[] = {
-        {"wave",
-         [](double t) {
-             return RyGePoint2d{t, 2.0 * std::sin(t)};
-         },
-         0.0, 12.0, 600, 0.0},
-        {"noisy wave",
-         [](double t) {
-             return RyGePoint2d{t, 2.0 * std::sin(t)};
-         },
-         0.0, 12.0, 600, 0.005},
+        {"wave", [](double t) { return RyGePoint2d{t, 2.0 * std::sin(t)}; }, 0.0, 12.0, 600, 0.0},
+        {"noisy wave", [](double t) { return RyGePoint2d{t, 2.0 * std::sin(t)}; }, 0.0, 12.0, 600, 0.005},
         {"arc that bends back to the right", Circle, pi / 3.0, 5.0 * pi / 3.0, 500, 0.0},
         {"level line", line(0.0), 0.0, 100.0, 130, 0.0},
         {"upright line", line(90.0), 0.0, 100.0, 130, 0.0},

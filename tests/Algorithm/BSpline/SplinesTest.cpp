@@ -147,15 +147,11 @@ TEST(ExtractSpline, PointsAtRandomPlaces)
         const char* name;
         std::function<Point2d(double)> at;
     };
-    const Shape shapes[] = {{"circle", OnCircle},
-                            {"wave", OnWave},
-                            {"line",
-                             [](double t) {
-                                 return Point2d{30 * t, 11 * t};
-                             }},
-                            {"corner", [](double t) {
-                                 return t < 0.5 ? Point2d{20 * t, 0} : Point2d{10, 20 * t - 10};
-                             }}};
+    const Shape shapes[] = {
+        {"circle", OnCircle},
+        {"wave", OnWave},
+        {"line", [](double t) { return Point2d{30 * t, 11 * t}; }},
+        {"corner", [](double t) { return t < 0.5 ? Point2d{20 * t, 0} : Point2d{10, 20 * t - 10}; }}};
     for (const Shape& shape : shapes) {
         std::vector<Point2d> whole;
         for (int i = 0; i < 2000; ++i)
@@ -229,14 +225,13 @@ TEST(ExtractSpline, CurvesThatCrossThemselves)
         const char* name;
         std::function<Point2d(double)> at;
     };
-    const Shape shapes[] = {{"figure eight",
-                             [](double t) {
-                                 return Point2d{5 * std::sin(2 * pi * t), 2.5 * std::sin(4 * pi * t)};
-                             }},
-                            {"loop", [](double t) {
-                                 const double s = 6 * t - 3;
-                                 return Point2d{0.6 * (s * s * s - 3 * s), s * s};
-                             }}};
+    const Shape shapes[] = {
+        {"figure eight",
+         [](double t) { return Point2d{5 * std::sin(2 * pi * t), 2.5 * std::sin(4 * pi * t)}; }},
+        {"loop", [](double t) {
+             const double s = 6 * t - 3;
+             return Point2d{0.6 * (s * s * s - 3 * s), s * s};
+         }}};
     for (const Shape& shape : shapes) {
         for (int turn = 0; turn < 8; ++turn) {
             SCOPED_TRACE(testing::Message() << shape.name << " " << turn);
@@ -375,11 +370,7 @@ TEST(ExtractSpline, Failures)
     } cases[] = {
         {{}, ErrorCode::Failed},
         {{{1, 1}}, ErrorCode::Failed},
-        {Scatter(20, 0.0,
-                 [](double t) {
-                     return Point2d{t, t};
-                 }),
-         ErrorCode::Failed},
+        {Scatter(20, 0.0, [](double t) { return Point2d{t, t}; }), ErrorCode::Failed},
         {std::vector<Point2d>(100, {1, 2}), ErrorCode::Failed},
         {notFinite, ErrorCode::InvalidInput},
         {noData, ErrorCode::InvalidInput},

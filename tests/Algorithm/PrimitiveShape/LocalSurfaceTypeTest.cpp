@@ -89,11 +89,7 @@ TEST(QuadricShapeExtract, FarSidesDontCount)
         {"pipe", pipe(0.06), PrimitiveSurfaceType::Cylindrical},
         {"pipe as wide as the neighbourhood", pipe(0.1), PrimitiveSurfaceType::Cylindrical},
         {"wide pipe", pipe(0.2), PrimitiveSurfaceType::Cylindrical},
-        {"ball",
-         [](Scene& scene) {
-             scene.addSphere({0, 0, 0}, 0.07);
-         },
-         PrimitiveSurfaceType::Dome},
+        {"ball", [](Scene& scene) { scene.addSphere({0, 0, 0}, 0.07); }, PrimitiveSurfaceType::Dome},
         {"both sides of a wall",
          [](Scene& scene) {
              scene.addRectangle({0, 0, 0}, {1, 0, 0}, {0, 0, 0.9});

@@ -202,7 +202,7 @@ TEST(RoadNetworkFilter, AnswersOddInput)
     std::vector<Point3d> withStray = road, withNan = road;
     withStray.push_back({1e9, -1e9, 0.0});
     withNan.push_back({nan, 1.0, 1.0});
-    const auto with = [](auto RoadNetworkFilterOption::*field, auto value) {
+    const auto with = [](auto RoadNetworkFilterOption::* field, auto value) {
         RoadNetworkFilterOption option;
         option.*field = value;
         return option;

@@ -73,15 +73,11 @@ TEST(BoundarySegments, CutsLinesAtGaps)
     for (const PointsOfLine search : {PointsOfLine::all, PointsOfLine::alongLine}) {
         const std::vector<RyGeSegment2d> segments = SegmentsOf(points, search);
         ASSERT_EQ(segments.size(), 2U);
-        EXPECT_EQ(std::ranges::count_if(segments,
-                                        [](const RyGeSegment2d& s) {
-                                            return Joins(s, {0, 0}, {6, 0}, 1e-8);
-                                        }),
+        EXPECT_EQ(std::ranges::count_if(
+                      segments, [](const RyGeSegment2d& s) { return Joins(s, {0, 0}, {6, 0}, 1e-8); }),
                   1);
-        EXPECT_EQ(std::ranges::count_if(segments,
-                                        [](const RyGeSegment2d& s) {
-                                            return Joins(s, {9.1, 0}, {11, 0}, 1e-8);
-                                        }),
+        EXPECT_EQ(std::ranges::count_if(
+                      segments, [](const RyGeSegment2d& s) { return Joins(s, {9.1, 0}, {11, 0}, 1e-8); }),
                   1);
         EXPECT_GT(segments[0].direction().dotProduct(segments[1].direction()), 0.0);
     }

@@ -51,7 +51,7 @@ TEST_F(PointStreamSorterTest, SortsByEachCoordinate)
     for (const std::uint64_t runLength : {0, 20, 100, 10'000, 25'000, 1'000'000}) {
         SCOPED_TRACE(runLength);
         EXPECT_EQ(sorter.sortFile(input.wstring().c_str(), runLength), ErrorCode::Success);
-        const auto expectSorted = [&](const char* name, double Point3d::*axis) {
+        const auto expectSorted = [&](const char* name, double Point3d::* axis) {
             std::vector<Point3d> expected = points;
             std::stable_sort(expected.begin(), expected.end(),
                              [axis](const Point3d& a, const Point3d& b) { return a.*axis < b.*axis; });
@@ -74,8 +74,8 @@ TEST_F(PointStreamSorterTest, CoordinatesThatAreNoNumbersComeLast)
     for (const std::uint64_t runLength : {100, 3000}) {
         EXPECT_EQ(PointStreamSorter().sortFile(input.wstring().c_str(), runLength), ErrorCode::Success);
         const std::vector<Point3d> sorted = read("X/x.idx");
-        const auto firstBad = std::ranges::find_if(
-            sorted, [](double x) { return std::isnan(x); }, &Point3d::x);
+        const auto firstBad =
+            std::ranges::find_if(sorted, [](double x) { return std::isnan(x); }, &Point3d::x);
         EXPECT_EQ(sorted.end() - firstBad, 429);
         EXPECT_TRUE(std::is_sorted(sorted.begin(), firstBad,
                                    [](const Point3d& a, const Point3d& b) { return a.x < b.x; }));

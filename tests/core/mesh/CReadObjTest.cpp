@@ -77,7 +77,8 @@ TEST_F(CReadObjTest, FitsTheVerticesIntoACube)
 
     // Wherever it lies.
     for (const char* vertices :
-         {"v -1 0 0\nv 1 0 0\n", "v 3 0 0\nv 5 0 0\n", "v -500010 0 0\nv -500000 0 0\n"}) {
+         {"v -1 0 0\nv 1 0 0\n", "v 3 0 0\nv 5 0 0\n", "v -500010 0 0\nv -500000 0 0\n"})
+    {
         SCOPED_TRACE(vertices);
         float box[6];
         ASSERT_TRUE(load(std::string(vertices) + "f 1 2 1\n"));

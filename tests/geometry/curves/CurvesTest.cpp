@@ -207,7 +207,8 @@ TEST(Curves, PerpendicularFootNearestToTheStart)
         double start, foot;
     };
     for (const Case& c :
-         {Case{0.1, 0.0}, {0.7, 0.7227342}, {3.0, pi}, {5.5, 2 * pi - 0.7227342}, {6.2, 2 * pi}}) {
+         {Case{0.1, 0.0}, {0.7, 0.7227342}, {3.0, pi}, {5.5, 2 * pi - 0.7227342}, {6.2, 2 * pi}})
+    {
         double param = c.start;
         EXPECT_TRUE(ellipse.getPerpendicularFoot({2, 0, 0}, param));
         EXPECT_NEAR(std::remainder(param - c.foot, 2 * pi), 0.0, 1e-6) << c.start;
@@ -255,10 +256,7 @@ TEST(Curves, BoundBlockHoldsTheCurve)
     EXPECT_EQ(SmallestAlong(hook, [&](const RyGePoint3d& p) { return aroundHook.isOn(p) ? 1.0 : 0.0; }), 1.0);
     // A curve that is not defined everywhere.
     const FormulaCurve root(
-        [](double t) {
-            return std::array<RyGeVector3d, 4>{{{t, std::sqrt(t), 0}, {1, 0, 0}}};
-        },
-        -1.0, 1.0);
+        [](double t) { return std::array<RyGeVector3d, 4>{{{t, std::sqrt(t), 0}, {1, 0, 0}}}; }, -1.0, 1.0);
     EXPECT_TRUE(root.boundBlock(true).isOn({0.5, std::sqrt(0.5), 0}));
 }
 

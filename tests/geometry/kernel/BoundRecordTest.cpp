@@ -197,18 +197,11 @@ SampleList Sample(const Curve& curve, int steps)
 
 TEST(ComputeOrientedBounds, EncloseTheCurveBetweenItsSamples)
 {
-    const Curve arc = {[](double t) {
-                           return RyGePoint3d{5e5 + std::cos(3 * t), std::sin(3 * t), 2.0};
-                       },
-                       [](double t) {
-                           return RyGeVector3d{-3 * std::sin(3 * t), 3 * std::cos(3 * t), 0.0};
-                       }};
-    const Curve helix = {[](double t) {
-                             return RyGePoint3d{std::cos(20 * t), std::sin(20 * t), 5 * t};
-                         },
-                         [](double t) {
-                             return RyGeVector3d{-20 * std::sin(20 * t), 20 * std::cos(20 * t), 5};
-                         }};
+    const Curve arc = {[](double t) { return RyGePoint3d{5e5 + std::cos(3 * t), std::sin(3 * t), 2.0}; },
+                       [](double t) { return RyGeVector3d{-3 * std::sin(3 * t), 3 * std::cos(3 * t), 0.0}; }};
+    const Curve helix = {
+        [](double t) { return RyGePoint3d{std::cos(20 * t), std::sin(20 * t), 5 * t}; },
+        [](double t) { return RyGeVector3d{-20 * std::sin(20 * t), 20 * std::cos(20 * t), 5}; }};
     for (const Curve& curve : {arc, helix}) {
         BoundRecord r;
         int steps = 8;
@@ -225,12 +218,8 @@ TEST(ComputeOrientedBounds, EncloseTheCurveBetweenItsSamples)
 
 TEST(ComputeOrientedBounds, StraightLineHasOneEdgeThatGrowsAtBothEnds)
 {
-    const Curve line = {[](double t) {
-                            return RyGePoint3d{1, 2 + 4 * t, 3};
-                        },
-                        [](double) {
-                            return RyGeVector3d{0, 4, 0};
-                        }};
+    const Curve line = {[](double t) { return RyGePoint3d{1, 2 + 4 * t, 3}; },
+                        [](double) { return RyGeVector3d{0, 4, 0}; }};
     const SampleList list = Sample(line, 8);
     BoundRecord r;
     ASSERT_TRUE(ComputeOrientedBounds(list, 3, 0, list.tail(), 0.125, r, 0.5));
@@ -244,13 +233,11 @@ TEST(ComputeOrientedBounds, StraightLineHasOneEdgeThatGrowsAtBothEnds)
 
 TEST(ComputeOrientedBounds, SamplesThatAreNotFiniteEndInABox)
 {
-    const Curve broken = {
-        [](double t) {
-            return RyGePoint3d{t, t == 0.5 ? std::numeric_limits<double>::infinity() : 2 * t, 0};
-        },
-        [](double) {
-            return RyGeVector3d{1, 2, 0};
-        }};
+    const Curve broken = {[](double t) {
+                              return RyGePoint3d{
+                                  t, t == 0.5 ? std::numeric_limits<double>::infinity() : 2 * t, 0};
+                          },
+                          [](double) { return RyGeVector3d{1, 2, 0}; }};
     BoundRecord r;
     const SampleList few = Sample(broken, 8), many = Sample(broken, 1024);
     EXPECT_FALSE(ComputeOrientedBounds(few, 3, 0, few.tail(), 1.0 / 8, r, 0.0));

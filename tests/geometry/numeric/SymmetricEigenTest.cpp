@@ -41,7 +41,8 @@ TEST(DecomposeSymmetric, VectorsStaySquareToEachOtherAndOnlyStretch)
 TEST(DecomposeSymmetric, FailsOnWhatIsNotFinite)
 {
     for (const double bad :
-         {std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::infinity()}) {
+         {std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::infinity()})
+    {
         for (int place = 0; place < 9; ++place) {
             DoubleMatrix a(3, 3);
             a(place / 3, place % 3) = a(place % 3, place / 3) = bad;
