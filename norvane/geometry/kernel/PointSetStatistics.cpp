@@ -11,11 +11,12 @@ namespace Norvane::Ko::detail {
 RyGePoint3d PointSetCentroid(const RyArray<RyGePoint3d>& points)
 {
     if (points.isEmpty()) return {};
+    // Seen from the first of them, points in map coordinates lose no digits.
+    const RyGePoint3d& first = points[0];
     RyGeVector3d sum;
     for (const RyGePoint3d& p : points)
-        sum += p.asVector();
-    const double count = points.logicalLength();
-    return {sum.x / count, sum.y / count, sum.z / count};
+        sum += p - first;
+    return first + 1.0 / points.logicalLength() * sum;
 }
 
 std::optional<PrincipalAxes> PrincipalAxesOf(const RyArray<RyGePoint3d>& points)
