@@ -4,6 +4,7 @@
 
 #include "norvane/Algorithm/profile/ProfileReconHandler.h"
 #include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/numeric/IsCoordinate.h"
 #include "norvane/core/operations/RequestFrame.h"
 
 namespace Norvane::Ko {
@@ -50,6 +51,9 @@ ErrorCode ProfileReconstruct(const std::vector<Point2d>& points, const double* f
     plane.u = {frame[0], frame[3], frame[6]};
     plane.v = {frame[1], frame[4], frame[7]};
     plane.w = {frame[2], frame[5], frame[8]};
+    double transform[16];
+    plane.writeTransform(transform);
+    if (!std::ranges::all_of(transform, IsCoordinate)) return ErrorCode::Failed;
     std::vector<RyGePoint2d> converted(points.size());
     std::transform(points.begin(), points.end(), converted.begin(), ToRyGePoint2d);
     ProfileReconHandler handler;

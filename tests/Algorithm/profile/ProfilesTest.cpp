@@ -575,6 +575,8 @@ TEST(Profiles, BadInputAnswersFailed)
     std::vector<Point2d> broken = Outline(0.01, 0).line({0, 0}, {1, 0}).rotated(0);
     broken[7].x = NAN;
     EXPECT_EQ(ProfileReconstruct(broken, identity, {}, option, result, nullptr), ErrorCode::Failed);
+    broken[7].x = 0.07;
+    EXPECT_EQ(ProfileReconstruct(broken, identity, {0, 0, NAN}, option, result, nullptr), ErrorCode::Failed);
     EXPECT_TRUE(result.curves.empty());
 }
 
