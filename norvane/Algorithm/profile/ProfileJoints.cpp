@@ -31,13 +31,14 @@ struct CircleCrossings {
 };
 
 /// The points of a circle at `along` from its centre in the unit direction `d`: one, where they touch, or
-/// two.
+/// two. With none, the first place holds the nearest point of the circle.
 CircleCrossings CrossingsAlong(const ArcPrimitive& circle, double along, const RyGeVector2d& d)
 {
     const RyGePoint2d foot = circle.Center() + along * d;
     const double r = circle.Radius();
-    if (std::abs(std::abs(along) - r) <= RyGeDefaultTol.pointTol) return {1, {foot, foot}};
-    if (!(std::abs(along) < r)) return {};
+    const RyGePoint2d nearest = circle.Center() + std::copysign(r, along) * d;
+    if (std::abs(std::abs(along) - r) <= RyGeDefaultTol.pointTol) return {1, {nearest, nearest}};
+    if (!(std::abs(along) < r)) return {0, {nearest, nearest}};
     const double half = std::sqrt(r * r - along * along);
     const RyGeVector2d aside = {-d.y, d.x};
     return {2, {foot - half * aside, foot + half * aside}};
@@ -189,21 +190,32 @@ void ProfileJoiner::joinLineAndArc(PieceEnd exit, PieceEnd entry, std::vector<Pi
                       lineStart = pointOf(OtherEnd(lineEnd));
 
     const CircleCrossings crossings = CrossingsOf(*arcOf(arcEnd), line);
-    if (crossings.count == 1) {
-        moveEnd(lineEnd, onArc);
-        return;
-    }
     if (crossings.count == 2) {
         const RyGePoint2d corner = crossings.nearestTo(pointOf(exit));
         const bool beyondLine = (corner - onLine).dotProduct(corner - lineStart) > 0.0;
         const bool isAtLine = !beyondLine || corner.distanceTo(onLine) <= corner.distanceTo(lineStart);
-        if (isAtLine && !isFar(corner, onArc)) {
+        // Where they run smoothly into each other at their other ends, rounding may show another crossing.
+        const bool isOtherJoint = corner.distanceTo(lineStart) <= spacing_ &&
+                                  corner.distanceTo(pointOf(OtherEnd(arcEnd))) <= spacing_;
+        if (isAtLine && !isOtherJoint && !isFar(corner, onArc)) {
             moveEnd(lineEnd, corner);
             moveEnd(arcEnd, corner);
             return;
         }
     }
     const RyGePoint2d foot = line.PointAt(line.ParameterOf(onArc));
+    if (onArc.distanceTo(foot) <= spacing_ && !isFar(foot, onLine)) {
+        // The line runs smoothly into the arc, but for noise. They meet where they come nearest.
+        const RyGePoint2d& nearest = crossings.points[0];
+        const bool isBeyondArc = nearest.distanceTo(pointOf(OtherEnd(arcEnd))) < nearest.distanceTo(onArc);
+        const bool isNear =
+            crossings.count < 2 && !isBeyondArc && !isFar(nearest, onArc) && !isFar(nearest, onLine);
+        if (isNear) moveEnd(arcEnd, nearest);
+        const RyGePoint2d& meeting = isNear ? nearest : onArc;
+        *lineOf(lineEnd) =
+            lineEnd % 2 == 0 ? LinePrimitive(meeting, lineStart) : LinePrimitive(lineStart, meeting);
+        return;
+    }
     const RyGePoint2d end = isFar(foot, onLine) ? onLine : foot;
     connect(lineFirst ? end : onArc, lineFirst ? onArc : end, sequence);
     moveEnd(lineEnd, end);

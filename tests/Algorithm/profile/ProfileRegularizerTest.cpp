@@ -109,12 +109,25 @@ TEST(ProfileRegularizer, LineMeetsArc)
     EXPECT_LE(curves[0]->EndPoint().distanceTo({-1, 0}), 1e-9);
 }
 
+TEST(ProfileRegularizer, LineMeetsArcWhereItComesNearest)
+{
+    CurveList curves = List(Line({-2, 0}, {-0.1, 0}), Arc({0, 1.005}, 1, 0.1 - pi / 2, 0));
+    EXPECT_LE(GapAfterJoining(curves), 1e-9);
+    ASSERT_EQ(curves.size(), 2u);
+    EXPECT_LE(curves[0]->EndPoint().distanceTo({0, 0.005}), 1e-9);
+}
+
 TEST(ProfileRegularizer, ArcsDontGoRoundToMeetALine)
 {
     // The line crosses the circle far from the arc.
     CurveList curves = List(Line({0.9, -3}, {0.9, 0.3}), Arc({0, 0}, 1, 0.5, 1.5));
     EXPECT_LE(GapAfterJoining(curves), 1e-9);
     EXPECT_NEAR(curves[1]->Length(), 1.0, 0.2);
+
+    // It would touch the circle behind the other end of the arc.
+    CurveList bend = List(Line({2, 0}, {0.12, 0}), Arc({0, 1.0005}, 1, 0.03 - pi / 2, 0.1 - pi / 2));
+    EXPECT_LE(GapAfterJoining(bend), 1e-9);
+    EXPECT_LE(bend[1]->Length(), 0.1);
 }
 
 TEST(ProfileRegularizer, WhatDoesNotMeetIsBridged)

@@ -417,6 +417,7 @@ TEST(Profiles, RoundedCornersBecomeArcsOfTheirRadius)
                                      identity, {}, {}, result, nullptr),
                   ErrorCode::Success);
         EXPECT_EQ(Count(result.curves).arcs, 4);
+        EXPECT_EQ(result.curves.size(), 8u);
         for (const CurveRecord2d& curve : result.curves) {
             const double found = curve.kind == CurveRecord2d::arc ? curve.d4 : radius;
             EXPECT_NEAR(found, radius, 0.02);
