@@ -100,7 +100,18 @@ bool ProfileJoiner::isParallel(const RyGeVector2d& a, const RyGeVector2d& b) con
 void ProfileJoiner::moveEnd(PieceEnd end, const RyGePoint2d& p)
 {
     PrimitiveCurve& curve = *curves_[PieceOf(end)];
-    end % 2 == 0 ? curve.SetStartPoint(p) : curve.SetEndPoint(p);
+    const auto moveTo = [&](const RyGePoint2d& place) {
+        end % 2 == 0 ? curve.SetStartPoint(place) : curve.SetEndPoint(place);
+    };
+    const double length = curve.Length();
+    moveTo(p);
+    const ArcPrimitive* arc = arcOf(end);
+    if (arc == nullptr || length - arc->Length() < std::numbers::pi * arc->Radius()) return;
+    // Both ends of a circle have met in one corner. In the same place, they would leave nothing of it.
+    constexpr double gap = 1e-6;  // radians
+    const RyGePoint2d& other = pointOf(OtherEnd(end));
+    const RyGeVector2d way = (end % 2 == 0 ? gap : -gap) * (other - arc->Center());
+    moveTo(other + RyGeVector2d{-way.y, way.x});
 }
 
 void ProfileJoiner::connect(const RyGePoint2d& from, const RyGePoint2d& to, std::vector<PieceEnd>& sequence)

@@ -130,6 +130,14 @@ TEST(ProfileRegularizer, ArcsDontGoRoundToMeetALine)
     EXPECT_LE(bend[1]->Length(), 0.1);
 }
 
+TEST(ProfileRegularizer, CirclesThatTouchStayWhole)
+{
+    CurveList pipes = List(Arc({0, 0}, 1, 0.02, 2 * pi - 0.02), Arc({2, 0}, 1, pi + 0.02, pi - 0.02));
+    GapAfterJoining(pipes);
+    EXPECT_NEAR(pipes[0]->Length(), 2 * pi, 0.05);
+    EXPECT_NEAR(pipes[1]->Length(), 2 * pi, 0.05);
+}
+
 TEST(ProfileRegularizer, WhatDoesNotMeetIsBridged)
 {
     // A step between parallel lines, and two circles apart.
