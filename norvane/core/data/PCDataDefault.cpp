@@ -138,7 +138,7 @@ std::vector<Vector3d>& PCDataDefault::getNormals()
 
 bool PCDataDefault::buildIndex(std::size_t k)
 {
-    if (indexBuilt_ && k == k_) return true;
+    if (indexBuilt_ && k == k_ && size() > 1) return true;
     indexBuilt_ = false;
     if (k == 0 || size() < 2) return false;
     setK(k);

@@ -90,12 +90,14 @@ TEST(OutlierRemover, LimitsMustBeNumbers)
     EXPECT_TRUE(outliers.empty());
 }
 
-TEST(OutlierRemover, NoDataFails)
+TEST(OutlierRemover, TooFewPointsFail)
 {
     PCDataHandle empty;
     OutlierRemovalResult result{{1, 2}};
     EXPECT_EQ(RemovePCSparseOutliers(empty, {5, 1.5}, result, nullptr), ErrorCode::Failed);
     EXPECT_TRUE(result.outlierIndices.empty());
+    TestData onePoint({{1, 2, 3}});
+    EXPECT_EQ(RemovePCSparseOutliers(onePoint.handle, {1, 1.5}, result, nullptr), ErrorCode::Failed);
 }
 
 }  // namespace
