@@ -42,7 +42,8 @@ Neighbourhoods LookAt(std::size_t pointCount, const FindNearestPoints& findNeare
         for (const RyGePoint3d& neighbour : nearest)
             scatter.add(neighbour - centre);
         double squares[3], directions[9];
-        SymmetricEigenDecompose(scatter.matrix().data(), 3, squares, directions, 1e-12);
+        SymmetricEigenDecompose(scatter.matrix().data(), 3, squares, directions,
+                                SpreadTolerance(scatter.xx + scatter.yy + scatter.zz));
         std::ranges::sort(squares);
         const double radius = centre.distanceTo(nearest.back());
         // Points in one place have no thickness.

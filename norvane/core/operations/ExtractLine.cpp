@@ -42,7 +42,8 @@ ErrorCode FitLine3d(const PointAccess& points, RyGePoint3d& origin, RyGeVector3d
 
     std::array<double, 9> matrix = scatter.matrix();
     double eigenvalues[3], vectors[9];
-    SymmetricEigenDecompose(matrix.data(), 3, eigenvalues, vectors, 1e-12);
+    SymmetricEigenDecompose(matrix.data(), 3, eigenvalues, vectors,
+                            SpreadTolerance(scatter.xx + scatter.yy + scatter.zz));
     const auto k = std::max_element(eigenvalues, eigenvalues + 3) - eigenvalues;
     direction = RyGeVector3d{vectors[k], vectors[3 + k], vectors[6 + k]}.normalized();
     return ErrorCode::Success;

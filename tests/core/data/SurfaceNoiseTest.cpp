@@ -16,6 +16,8 @@ TEST(SurfaceNoise, IsToldFromWhatIsNoSurface)
         scene.addBox({0, 0, 0}, {1, 1, 1});
         return scene.hostPoints();
     };
+    Scene slope(1e-7);
+    slope.addRectangle({0, 0, 0}, {1e-5, 0, 5e-6}, {0, 1e-5, 7e-6});
     Scene crown(1.0);
     crown.addClutter(10000, {0, 0, 0}, {1, 1, 1});
     Scene wire(spacing, 0.5 * spacing);
@@ -29,6 +31,7 @@ TEST(SurfaceNoise, IsToldFromWhatIsNoSurface)
         {"no noise", wall(0.0), 0.0},
         {"noise that neighbours even out", wall(0.2), 0.0},
         {"noise of one spacing", wall(1.0), spacing},
+        {"a slope in a large unit", slope.hostPoints(), 0.0},
         {"a crown", crown.hostPoints(), 0.0},
         {"a wire", wire.hostPoints(), 0.0},
         {"points in one place", std::vector<Point3d>(5000, {1, 2, 3}), 0.0},

@@ -45,11 +45,11 @@ TEST(ExtractLine, SpansBothPiecesOfAPole)
 
 TEST(ExtractLine, IsAsLongAsAThickPoleInAnyUnit)
 {
-    for (const double unit : {1.0, 1000.0}) {
+    for (const double unit : {1e-9, 1.0, 1000.0}) {
         for (const bool isSeenFromOneSide : {false, true}) {
             SCOPED_TRACE(testing::Message() << "unit " << unit << ", one side " << isSeenFromOneSide);
             Scene scene(0.02);
-            scene.addCylinder({3, 4, 0}, {0, 0, 8}, 0.11);
+            scene.addCylinder({3, 4, 0}, {0, 6, 8}, 0.11);
             std::vector<Point3d> points;
             for (const Point3d& p : scene.hostPoints()) {
                 if (!isSeenFromOneSide || p.x > 3.03) points.push_back({unit * p.x, unit * p.y, unit * p.z});
@@ -57,8 +57,8 @@ TEST(ExtractLine, IsAsLongAsAThickPoleInAnyUnit)
             TestData data(points);
             Line line;
             ASSERT_EQ(ExtractLine(data.handle, {}, line, nullptr), ErrorCode::Success);
-            ExpectLine(line, {3 * unit, 4 * unit, 0}, {3 * unit, 4 * unit, 8 * unit}, 0.12 * unit);
-            EXPECT_NEAR(Distance(line.startPoint, line.endPoint), 8 * unit, 0.1 * unit);
+            ExpectLine(line, {3 * unit, 4 * unit, 0}, {3 * unit, 10 * unit, 8 * unit}, 0.12 * unit);
+            EXPECT_NEAR(Distance(line.startPoint, line.endPoint), 10 * unit, 0.1 * unit);
         }
     }
 }
