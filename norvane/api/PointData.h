@@ -87,11 +87,12 @@ public:
     /// points with a coordinate that isn't finite, or lies beyond 1e50: most operations refuse data with such
     /// a point, and so does `prepare`.
     ///
-    /// `normals` count only when there is one per point. An `index` must answer positions in `points`; a
-    /// `KNNProducer` is deleted with the data, or at once when preparing it fails, any other index stays the
-    /// host's and must outlive it. When it refuses the number of neighbours that an operation needs, the data
-    /// goes on with an index of its own. `values`, `intensities`, `classes` and `words` fill the records of
-    /// the points and hold one entry per point.
+    /// `normals` count only when there is one per point; they may have any length, and be no numbers where a
+    /// point has none. An `index` must answer positions in `points`; a `KNNProducer` is deleted with the
+    /// data, or at once when preparing it fails, any other index stays the host's and must outlive it. When
+    /// it refuses the number of neighbours that an operation needs, the data goes on with an index of its
+    /// own. `values`, `intensities`, `classes` and `words` fill the records of the points and hold one entry
+    /// per point.
     ///
     /// `prepare` finds neighbours and normals at once instead of at the first operation that needs them.
     ///

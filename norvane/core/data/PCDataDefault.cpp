@@ -1,6 +1,7 @@
 #include "norvane/core/data/PCDataDefault.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <numeric>
 #include <utility>
@@ -40,6 +41,25 @@ std::vector<PCPoint> MakeRecords(const std::vector<Point3d>& points, const Known
     return records;
 }
 
+/// Hosts may give vectors of any length, and no numbers for points without a normal. These have the zero
+/// vector here. Nothing when no point has a normal, as in files that only have room for them.
+std::vector<Vector3d> UnitNormals(std::vector<Vector3d> normals)
+{
+    constexpr double rounding = 1e-6;  // of single precision
+    for (Vector3d& normal : normals) {
+        const RyGeVector3d v = ToRyGeVector3d(normal);
+        const double length = v.length();
+        if (!std::isfinite(length)) {
+            normal = {};
+        } else if (std::abs(length - 1.0) > rounding) {
+            normal = ToVector3d(v.normalized());
+        }
+    }
+    const auto isMissing = [](const Vector3d& normal) { return ToRyGeVector3d(normal) == RyGeVector3d(); };
+    if (std::ranges::all_of(normals, isMissing)) normals.clear();
+    return normals;
+}
+
 }  // namespace
 
 PCDataDefault::PCDataDefault(std::vector<Point3d> points) : points_(std::move(points))
@@ -55,7 +75,7 @@ PCDataDefault::PCDataDefault(const std::vector<PCPoint>& records) : PCDataDefaul
 PCDataDefault::PCDataDefault(std::vector<Point3d> points, const KnownPointData& known)
     : PCDataDefault(std::move(points))
 {
-    if (known.normals != nullptr && known.normals->size() == size()) normals_ = *known.normals;
+    if (known.normals != nullptr && known.normals->size() == size()) normals_ = UnitNormals(*known.normals);
     if (known.values != nullptr || known.intensities != nullptr || known.classes != nullptr ||
         known.words != nullptr)
     {

@@ -45,8 +45,10 @@ ScannedFaces ReadFaces(PCDataBase& data)
         faces.neighbours.endList();
         const double count = std::max<double>(neighbours.size(), 1.0), residual = data.fitResidualAt(i);
         const double height = sum.dotProduct(point.normal) / count;
-        point.thickness = std::isnan(residual) ? std::numeric_limits<double>::infinity() : residual / count;
-        point.isInPlaneAround = height * height < point.thickness;
+        const bool hasPlane = point.normal != RyGeVector3d();
+        point.thickness =
+            !hasPlane || std::isnan(residual) ? std::numeric_limits<double>::infinity() : residual / count;
+        point.isInPlaneAround = hasPlane && height * height < point.thickness;
         faces.points.push_back(point);
     }
     return faces;

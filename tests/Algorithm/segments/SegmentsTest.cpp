@@ -96,6 +96,26 @@ TEST(Segments, BothFacesOfAThinWallPart)
         EXPECT_GT(share, 0.95) << label;
 }
 
+TEST(Segments, PointsWithoutNormalBelongToTheirSurface)
+{
+    Scene scene(0.05, 0.001);
+    scene.addBox({0, 0, 0}, {4, 3, 2.5});
+    const std::vector<Point3d> points = scene.hostPoints();
+    std::vector<Vector3d> normals;
+    for (const RyGeVector3d& normal : scene.normals())
+        normals.push_back(normals.size() % 5 == 0 ? Vector3d{NAN, NAN, NAN} : ToVector3d(normal));
+    PCDataHandle data;
+    const ScopeDataHandle owner(data);
+    PCDataFactory::getFactory().initializePCData(data, &points, &normals, nullptr, nullptr, nullptr, nullptr,
+                                                 nullptr, false, nullptr);
+    NewData segments;
+    ASSERT_EQ(SegmentPoints(data, {}, segments.handles, nullptr), ErrorCode::Success);
+    const std::map<int, double> shares = SharesOfSurfaces(scene, segments.handles);
+    EXPECT_EQ(shares.size(), 6U);
+    for (const auto& [label, share] : shares)
+        EXPECT_GT(share, 0.95) << label;
+}
+
 TEST(Segments, AreTheSameAfterCalcNormals)
 {
     Scene scene(0.05, 0.002);

@@ -263,16 +263,21 @@ TEST(PCDataDefault, OrientsNormalsThatExist)
     std::vector<Vector3d> normals;
     for (std::size_t i = 0; i < scene.size(); ++i)
         normals.push_back(ToVector3d(i % 3 == 0 ? scene.normals()[i] : -scene.normals()[i]));
+    // Some programs write this for points without a normal.
+    const auto isMissing = [](std::size_t i) { return i % 20 == 0; };
+    for (std::size_t i = 0; i < scene.size(); ++i) {
+        if (isMissing(i)) normals[i] = {std::nan(""), std::nan(""), std::nan("")};
+    }
     PCDataDefault data(scene.hostPoints(), {.normals = &normals});
     ASSERT_EQ(Prepare(data, true), ErrorCode::Success);
     EXPECT_TRUE(data.isNormalOriented());
     for (std::size_t i = 0; i < scene.size(); ++i)
-        ASSERT_EQ(ToRyGeVector3d(data.normalAt(i)), scene.normals()[i]);
+        ASSERT_EQ(ToRyGeVector3d(data.normalAt(i)), isMissing(i) ? RyGeVector3d() : scene.normals()[i]);
 }
 
 TEST(PCDataDefault, AbsentValuesAndIndicesPastTheEnd)
 {
-    const std::vector<Vector3d> normals(8, {0, 0, 1});
+    const std::vector<Vector3d> normals(8, {0, 0, 0.5});
     PCDataDefault data(Grid(2, 2, 2), {.normals = &normals});
     ASSERT_EQ(Prepare(data), ErrorCode::Success);
     EXPECT_EQ(data.normalAt(7).z, 1.0);
@@ -286,8 +291,9 @@ TEST(PCDataDefault, AbsentValuesAndIndicesPastTheEnd)
     EXPECT_EQ(data.getPCPoint(3).classCode, 2);
     EXPECT_EQ(data.getPCPoint(3).position.y, 1.0);
 
-    const std::vector<Vector3d> tooFew(7, {0, 0, 1});
+    const std::vector<Vector3d> tooFew(7, {0, 0, 1}), none(8);
     EXPECT_FALSE(PCDataDefault(Grid(2, 2, 2), {.normals = &tooFew}).hasNormals());
+    EXPECT_FALSE(PCDataDefault(Grid(2, 2, 2), {.normals = &none}).hasNormals());
 }
 
 }  // namespace
