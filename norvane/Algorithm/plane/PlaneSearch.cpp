@@ -39,6 +39,7 @@ std::vector<RyGePoint3d> PointsAt(const std::vector<std::size_t>& positions,
 
 PlaneSearch::PlaneSearch(PCDataBase& data, const Rules& rules) : data_(data), points_(data), rules_(rules)
 {
+    if (points_.size() == 0) return;
     constexpr std::size_t sampleSize = 50000;
     for (std::size_t i = 0; i < points_.size(); i += 1 + points_.size() / sampleSize)
         sample_.push_back(points_[i]);

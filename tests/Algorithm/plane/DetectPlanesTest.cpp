@@ -288,6 +288,10 @@ TEST(DetectPlanes, GrowsOnePlaneFromAPoint)
     EXPECT_EQ(AutoPlaneDetectHandle::ExtendOnePlane(data, option, {3, 9, 1.5}, {0, 1, 0}, true, plane,
                                                     DummyProgress::instance()),
               ErrorCode::Failed);
+    PCDataDefault none(std::vector<Point3d>{});
+    EXPECT_EQ(AutoPlaneDetectHandle::ExtendOnePlane(none, option, {3, 4, 1.5}, {0, 1, 0}, false, plane,
+                                                    DummyProgress::instance()),
+              ErrorCode::Failed);
 
     // The wall holds a ninth of the room.
     option.filterSmallPlanes = true;
