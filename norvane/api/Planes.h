@@ -52,7 +52,8 @@ struct Plane {
     std::vector<CurveRecord2d> curves;
     /// 1 when lines and arcs were found that close up, else 0; always 0 for the boundary modes 1 to 4.
     unsigned char closed = 0;
-    /// The points of the scan that lie on the plane.
+    /// The points of the scan that lie on the plane. With rims, `AutoExtractPlane` adds the ends of the
+    /// edges.
     std::vector<Point3d> points;
 };
 
