@@ -1,11 +1,13 @@
 #include "norvane/Algorithm/plane/StraightOutline.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "norvane/Algorithm/plane/BoundarySegments.h"
 #include "norvane/Algorithm/plane/GridOutlinePoints.h"
 #include "norvane/Algorithm/plane/OutlineRectangle.h"
 #include "norvane/Algorithm/plane/OutlineRegularizer.h"
+#include "norvane/Algorithm/plane/PolygonRim.h"
 #include "norvane/core/grids/CellRaster.h"
 #include "norvane/core/progress/Progress.h"
 
@@ -55,6 +57,35 @@ Segments FindSides(const std::vector<RyGePoint2d>& rim, double spacing)
     return ExtractBoundarySegments(rim, option);
 }
 
+double AreaWithin(const Segments& sides)
+{
+    std::vector<RyGePoint2d> corners = {sides.back().endPoint()};
+    for (const RyGeSegment2d& side : sides)
+        corners.push_back(side.startPoint());
+    return detail::AreaWithin(corners);
+}
+
+/// Whether a chain holds most of the plane's area, or is nearer to it than the rectangle. Where a side is
+/// missing, it may turn back to a piece that it has just passed.
+bool GoesAround(const Segments& chain, const Segments& rectangle, std::vector<RyGePoint2d> points,
+                double spacing)
+{
+    constexpr double smallestShare = 0.7, pointsPerCell = 16.0, widestCell = 50.0;  // in spacings
+    std::erase_if(points, [](const RyGePoint2d& p) { return !std::isfinite(p.x + p.y); });
+    const double held = AreaWithin(chain), most = AreaWithin(rectangle);
+    const double cellSize =
+        std::min(widestCell * spacing, std::sqrt(pointsPerCell * most / static_cast<double>(points.size())));
+    if (!(cellSize > 0.0)) return true;
+    const CellRaster raster(points, cellSize, 1);
+    // Points fill half of the cells along the rim.
+    const std::vector<char> isOuter = raster.outerCells();
+    double cells = 0.0;
+    for (int i = 0; i < raster.cellCount(); ++i)
+        cells += raster.isOccupied(i) ? 1.0 - 0.5 * isOuter[i] : 0.0;
+    const double area = cells * raster.cellSize() * raster.cellSize();
+    return held >= smallestShare * area || held * most >= area * area;
+}
+
 /// The rectangle around the rim and the edges, which have no points of the rim beside them.
 Segments RectangleAround(std::vector<RyGePoint2d> rim, const Segments& edges, const Segments& sides)
 {
@@ -89,10 +120,12 @@ void ExtractStraightOutline(PlaneInfo& plane, double spacing, bool asRectangle)
     Segments sides = edges;
     std::ranges::move(FindSides(rim, spacing), std::back_inserter(sides));
     if (sides.size() > 1) {
+        Segments rectangle = RectangleAround(std::move(rim), edges, sides);
         const bool isChain =
             !asRectangle && RegularizeOutline(sides, spacing, angleTolerance, DummyProgress::instance()) ==
                                 ErrorCode::Success;
-        if (!isChain) sides = RectangleAround(std::move(rim), edges, sides);
+        if (!isChain || !GoesAround(sides, rectangle, frame.project(plane.points), spacing))
+            sides = std::move(rectangle);
     }
     SetOutline(plane, sides);
 }

@@ -3,9 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 
 #include "tests/support/Plates.h"
+#include "tests/support/Scenes.h"
 
 namespace Norvane::Ko {
 namespace {
@@ -65,6 +67,22 @@ TEST(StraightOutline, OutlinesOfPlates)
             EXPECT_FALSE(CrossesItself(corners));
             EXPECT_LT(DistanceOfCorners(c.plate.outline, corners), c.cornerError * spacing);
         }
+    }
+}
+
+TEST(StraightOutline, ChainsDontTurnBackOnRoundPlates)
+{
+    constexpr double spacing = 0.02;
+    for (const double radius : {0.82, 1.18, 2.22}) {
+        SCOPED_TRACE(radius);
+        Scene scene(spacing);
+        scene.addRectangle({-radius, -radius, 0}, {2 * radius, 0, 0}, {0, 2 * radius, 0});
+        std::vector<RyGePoint3d> points = scene.points();
+        std::erase_if(points, [&](const RyGePoint3d& p) { return std::hypot(p.x, p.y) > radius; });
+        PlaneInfo plane = PlaneOf(points);
+        ASSERT_EQ(ExtractPlaneBoundaryByMethod(plane, spacing, chain), ErrorCode::Success);
+        const double area = AreaOfPolygon(CornersOf(plane, PlaneFrame(), chain));
+        EXPECT_GT(std::abs(area), 0.5 * std::numbers::pi * radius * radius);
     }
 }
 
