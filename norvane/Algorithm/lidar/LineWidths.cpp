@@ -179,7 +179,7 @@ void FillGaps(std::vector<double>& widths, const std::vector<LinePoint>& line)
         while (i <= last && widths[i] == 0.0)
             ++i;
         const bool reachesEnd = i >= last;
-        if (gap == 0 && !reachesEnd) widths[0] = widths[i];
+        if (gap == 0 && i <= last) widths[0] = widths[i];
         if (gap > 0 && reachesEnd) widths[last] = widths[gap - 1];
         const std::size_t first = std::max<std::size_t>(gap, 1), end = reachesEnd ? last : i;
         if (first < end) Interpolate(first, end - 1, widths[first - 1], widths[end], line, widths);

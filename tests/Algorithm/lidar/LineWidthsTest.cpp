@@ -45,6 +45,7 @@ TEST(LineWidths, GapsTakeTheWidthsAroundThem)
     const Case cases[] = {
         {"in between", {2, 0, 0, 5, 5}, {2, 3, 4, 5, 5}},
         {"at the start", {0, 0, 3, 4, 4}, {3, 3, 3, 4, 4}},
+        {"all but the last", {0, 0, 0, 4}, {4, 4, 4, 4}},
         {"at the end", {1, 2, 3, 0, 0}, {1, 2, 3, 3, 3}},
         {"two gaps", {2, 0, 4, 0, 2, 2}, {2, 3, 4, 3, 2, 2}},
         {"everywhere", {0, 0, 0}, {0, 0, 0}},
