@@ -258,10 +258,11 @@ NORVANE_API ExtendPerpendicularPlaneOption defaultExtendPerpendicularPlaneOption
 
 using ExtendPerpendicularPlaneResult = Plane;
 
-/// Finds the plane around a point that was picked in a section, for instance a wall in a floor plan. It has
-/// no points when the surface there has another normal, or is smaller than the option asks for. Failed when
-/// there is no point in the slab and for a point outside of the data, InvalidInput for data of fewer than 20
-/// points or a normal without direction; `result` then stays as it was.
+/// Finds the plane around a point that was picked in a section, for instance a wall in a floor plan. The pick
+/// may lie as far beside it as the points of the plane. It has no points when the surface there has another
+/// normal, or is smaller than the option asks for. Failed when there is no point in the slab and for a pick
+/// farther outside of the data, InvalidInput for data of fewer than 20 points or a normal without direction;
+/// `result` then stays as it was.
 NORVANE_API ErrorCode ExtendPerpendicularPlane(PCDataHandle& handle,
                                                const ExtendPerpendicularPlaneOption& option,
                                                ExtendPerpendicularPlaneResult& result,

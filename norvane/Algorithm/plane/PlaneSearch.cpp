@@ -503,8 +503,33 @@ bool PlaneSearch::fitAround(std::size_t start, const std::vector<RyGePoint3d>& p
     return false;
 }
 
-ErrorCode PlaneSearch::extend(const RyGePoint3d& p, PlaneInfo& plane, Progress& progress)
+/// A pick in a section may lie a little beside the surface, and then even outside of the grid.
+RyGePoint3d PlaneSearch::onSurface(const RyGePoint3d& pick, const RyGeVector3d& normal)
 {
+    BBox box = grid_.GetBoundingBox();
+    if (!(box.distanceTo(pick) <= rules_.distance)) return pick;
+    box.grow(-3e-8 * box.sides().length());
+    const RyGePoint3d inside = {std::clamp(pick.x, box.minimum.x, box.maximum.x),
+                                std::clamp(pick.y, box.minimum.y, box.maximum.y),
+                                std::clamp(pick.z, box.minimum.z, box.maximum.z)};
+    const Growth picked = {.centre = pick, .normal = normal};
+    RyGePoint3d nearest = inside;
+    double least = std::numeric_limits<double>::infinity();
+    for (const int i : pointsAround(inside, data_.size())) {
+        const RyGePoint3d p = points_[static_cast<std::size_t>(i)];
+        const double offset = std::abs(picked.offsetOf(p)), distance = p.distanceTo(pick);
+        if (!(offset <= rules_.distance) || !fits(picked, i)) continue;
+        if (offset <= exactness_) return inside;
+        if (distance >= least) continue;
+        least = distance;
+        nearest = p;
+    }
+    return nearest;
+}
+
+ErrorCode PlaneSearch::extend(const RyGePoint3d& pick, PlaneInfo& plane, Progress& progress)
+{
+    const RyGePoint3d p = onSurface(pick, plane.normal);
     PCXYZSpace::Place start = {};
     if (grid_.GetGrid(p, start.i, start.j, start.k) == nullptr) return ErrorCode::Failed;
     Growth growth = {.centre = p, .normal = plane.normal, .middles = {p}};

@@ -44,9 +44,10 @@ public:
     /// when there are no points around.
     ErrorCode findAt(const RyGePoint3d& p, PlaneInfo& plane);
 
-    /// Grows a plane that is known from the surroundings of `p`: appends its points, and sets centre and
-    /// normal. Failed for a point outside of the data.
-    ErrorCode extend(const RyGePoint3d& p, PlaneInfo& plane, Progress& progress);
+    /// Grows a plane that is known from the surroundings of `pick`: appends its points, and sets centre and
+    /// normal. The pick lies as near to the plane as its points do; Failed when it is clearly outside of the
+    /// data.
+    ErrorCode extend(const RyGePoint3d& pick, PlaneInfo& plane, Progress& progress);
 
 private:
     struct Source {
@@ -78,6 +79,7 @@ private:
     bool widenCells(double wanted);
 
     std::vector<int> pointsAround(const RyGePoint3d& p, std::size_t mostPerCell);
+    RyGePoint3d onSurface(const RyGePoint3d& pick, const RyGeVector3d& normal);
     std::vector<RyGePoint3d> pointsAt(const std::vector<int>& indices) const;
     bool hasRoomForSeed(const PCIndexGrid& cell) const;
     std::vector<std::size_t> pointsOfSeed(const std::vector<int>& indices) const;

@@ -56,6 +56,21 @@ TEST(PerpendicularPlane, IsTheWallAroundThePickedPoint)
     }
 }
 
+TEST(PerpendicularPlane, MayBePickedFromBesideTheWall)
+{
+    TestData room(Room().hostPoints());
+    const auto wallFrom = [&](double x) {
+        ExtendPerpendicularPlaneResult wall;
+        const auto pick = defaultExtendPerpendicularPlaneOption({x, 4, 1.5}, {1, 0, 0}, 0.1);
+        EXPECT_EQ(ExtendPerpendicularPlane(room.handle, pick, wall, nullptr), ErrorCode::Success);
+        return static_cast<double>(wall.points.size());
+    };
+    const double wallSize = wallFrom(0.0);
+    ASSERT_GT(wallSize, 0.0);
+    for (const double x : {-0.08, 0.08})
+        EXPECT_NEAR(wallFrom(x), wallSize, 0.01 * wallSize) << x;
+}
+
 /// A wall of 4 x 2 with a window, the sides of which are 0.14 deep, in upright lines 0.1 apart.
 TEST(PerpendicularPlane, OfAScanInLinesReachesTheWindow)
 {
