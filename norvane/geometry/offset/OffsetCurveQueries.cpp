@@ -97,6 +97,9 @@ CurvePointPair RyGeImpOffsetCurve3d::getClosestPointsToCurve(const RyGeImpCurve3
         return closestOfStretches(
             other,
             [&](const RyGeImpOffsetCurve3d& piece) {
+                // Asked itself, a spline would send a piece with such a cusp back.
+                if (other.isKindOf(EntityKind::nurbCurve, false))
+                    return other.RyGeImpCurve3d::getClosestPointsToCurve(piece, tol).swapped();
                 return piece.RyGeImpCurve3d::getClosestPointsToCurve(other, tol);
             },
             tol);

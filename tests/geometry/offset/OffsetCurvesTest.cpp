@@ -356,6 +356,12 @@ TEST(OffsetCurve, ACuspFoundAgainInAPartDoesNotSplitItForever)
         offsetOf({{0, 10, 0}, {0, 10, 0}, {5, 0, 0}, {10, 5, 0}, {0, 5, 0}, {5, 5, 0}}, 2.5);
     const auto& curveA = static_cast<const RyGeImpCurve3d&>(*a.entity);
     EXPECT_LT(curveA.distanceToCurve(static_cast<const RyGeImpCurve3d&>(*b.entity)), 5.0);
+
+    // The same beside a spline of one piece.
+    const CurveOffset c = offsetOf({{0, 10, 0}, {0, 10, 0}, {10, 0, 0}, {10, 0, 0}, {5, 5, 0}}, -2);
+    const RyGePoint3d onePiece[] = {{500008, 5399998, 0}, {500002, 5400000, 0}};
+    const RyGeImpNurbCurve3d spline(onePiece);
+    EXPECT_NEAR(spline.distanceToCurve(static_cast<const RyGeImpCurve3d&>(*c.entity)), 2.02692, 1e-4);
 }
 
 TEST(OffsetCurve, HoldsItsPointsInMillimetres)
