@@ -42,8 +42,12 @@ public:
         constexpr int steps = 5;
         constexpr double roundings = 1000.0;
         double largest = 0.0;
-        for (int i = 0; i <= steps; ++i)
-            largest = std::max(largest, std::abs(value(std::lerp(from, to, i / static_cast<double>(steps)))));
+        for (int i = 0; i <= steps; ++i) {
+            // Around a centre of curvature the value itself is nothing but rounding.
+            const double size = std::abs(value(std::lerp(from, to, i / static_cast<double>(steps))));
+            const double speed = at_.derivatives[0].length();
+            largest = std::max({largest, size, speed * speed * speed});
+        }
         return roundings * largest;
     }
 

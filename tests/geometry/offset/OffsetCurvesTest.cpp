@@ -417,6 +417,7 @@ TEST(OffsetCusps, BackwardStretches)
         {"ellipse", ellipse, 0.5, {{0, cusp}, {pi - cusp, pi + cusp}, {turn - cusp, turn}}},
         {"circle beyond its centre", circle, 7, {{0, 4}}},
         {"circle", circle, 4.9, {}},
+        {"circle at its centre", circle, 5, {}},
     };
     for (const Case& c : cases) {
         for (const bool reversed : {false, true}) {
