@@ -357,7 +357,9 @@ bool RyGeImpCurve3d::getPerpendicularFoot(const RyGePoint3d& point, double& para
     DistanceAlongCurve along(*this, footOn);
 
     // A corner is no foot: the search comes close to it from either side.
-    const std::vector<double> corners = getBreakParams(tol), ends = getStretches();
+    std::vector<double> corners = getBreakParams(tol);
+    std::erase_if(corners, [&](double corner) { return !hasCornerAt(corner, tol, true); });
+    const std::vector<double> ends = getStretches();
     const auto gapAt = [&corners](double end) {
         constexpr double besideCorner = 1e-10;
         return std::binary_search(corners.begin(), corners.end(), end) ? besideCorner : 0.0;

@@ -231,6 +231,12 @@ TEST(Curves, PerpendicularFootNearestToTheStart)
     EXPECT_TRUE(cusp.getPerpendicularFoot({3, 0.5, 0}, param = 0.1));
     EXPECT_NEAR(3 * std::pow(param, 4) + 2 * param * param - 1.5 * param - 6, 0.0, 1e-9);
 
+    // Where only the pace changes there may be one.
+    const RyGePoint3d points[] = {{0, 0, 0}, {1, 0, 0}, {4, 0, 0}};
+    const RyGeImpNurbCurve3d line(1, RyGeKnotVector({0, 0, 1, 2, 2}), points);
+    EXPECT_TRUE(line.getPerpendicularFoot({1, 1, 0}, param = 0.3));
+    EXPECT_NEAR(param, 1.0, 1e-9);
+
     // Seen along the z axis the helix is a circle.
     EXPECT_NEAR(ProjectedFootInSpan(Helix(), {2, 2, -5}, 0.0, 2.0, {0, 0, 1}, 1e-10), pi / 4, 1e-9);
     EXPECT_EQ(ProjectedFootInSpan(Helix(), {2, 2, -5}, 1.0, 2.0, {0, 0, 1}, 1e-10), 1.0);
