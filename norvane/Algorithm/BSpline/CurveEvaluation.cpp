@@ -71,12 +71,14 @@ RyGeVector3d SplineCurveTangentAt(const BSplineCurve2d& curve, double t)
 
 RyGeVector2d SplineCurveDerivativeAt(const BSplineCurve2d& curve, double t, int derivative)
 {
+    if (curve.isBezier()) return SplineCurveDerivativeAt(SplineCurveBezierToBSpline(curve), t, derivative);
     const WeightedPoint rate = WeightedSum(curve, SplineCurveCoxDeBoorBasis(curve, t, derivative));
     return {rate.x, rate.y};
 }
 
 CurveFrame SplineCurveCurvatureAt(const BSplineCurve2d& curve, double t)
 {
+    if (curve.isBezier()) return SplineCurveCurvatureAt(SplineCurveBezierToBSpline(curve), t);
     t = std::clamp(t, curve.startParam(), curve.endParam());
     const int span = curve.knots.findSpan(curve.order, t);
     const auto derivativeAt = [&](int derivative) {

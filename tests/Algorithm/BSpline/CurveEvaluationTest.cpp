@@ -85,10 +85,15 @@ TEST(BSplineCurve2d, PointsAndDerivatives)
 TEST(BSplineCurve2d, CurvatureAt)
 {
     // The parabola y = x^2 has radius 1/2 at its lowest point.
-    const CurveFrame parabola = SplineCurveCurvatureAt(Curve(3, false, {{-1, 1}, {0, -1}, {1, 1}}), 0.5);
-    EXPECT_NEAR(parabola.radius, 0.5, 1e-12);
-    EXPECT_NEAR(parabola.tangent.x, 1.0, 1e-12);
-    EXPECT_NEAR(parabola.normal.y, 1.0, 1e-12);
+    BSplineCurve2d parabola = Curve(3, false, {{-1, 1}, {0, -1}, {1, 1}});
+    const CurveFrame lowest = SplineCurveCurvatureAt(parabola, 0.5);
+    EXPECT_NEAR(lowest.radius, 0.5, 1e-12);
+    EXPECT_NEAR(lowest.tangent.x, 1.0, 1e-12);
+    EXPECT_NEAR(lowest.normal.y, 1.0, 1e-12);
+    // As a Bezier curve.
+    parabola.knots = RyGeKnotVector();
+    EXPECT_EQ(SplineCurveCurvatureAt(parabola, 0.5).radius, lowest.radius);
+    EXPECT_EQ(SplineCurveDerivativeAt(parabola, 0.5), (RyGeVector2d{2, 0}));
 
     constexpr double straight = std::numeric_limits<double>::max();
     const CurveFrame line = SplineCurveCurvatureAt(Curve(4, false, {{0, 0}, {1, 0}, {2, 0}, {3, 0}}), 0.3);
