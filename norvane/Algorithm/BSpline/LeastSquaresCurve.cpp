@@ -198,6 +198,7 @@ std::optional<BSplineCurve2d> SplineCurveLeastSquares(std::span<const RyGePoint2
         double centre = 0.0;
         for (const RyGePoint2d& point : points)
             centre += point.*coordinate / pointCount;
+        if (!std::isfinite(centre)) return std::nullopt;
         std::vector<double> offsets;
         for (const RyGePoint2d& point : points)
             offsets.push_back(point.*coordinate - centre);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "norvane/Algorithm/BSpline/ClosestParameter.h"
@@ -77,6 +78,9 @@ TEST(LeastSquaresCurve, RefusesWhatIsNotDetermined)
     // Each point is the mean of two neighbouring control points: they could swing around it.
     EXPECT_FALSE(SplineCurveLeastSquares(points, 3, 6, true));
     EXPECT_TRUE(SplineCurveLeastSquares(std::vector<RyGePoint2d>(20, {3, 4}), 4, 6, false));
+    const double none = std::numeric_limits<double>::quiet_NaN();
+    for (const bool periodic : {false, true})
+        EXPECT_FALSE(SplineCurveLeastSquares(std::vector<RyGePoint2d>(20, {3, none}), 4, 6, periodic));
 }
 
 }  // namespace
