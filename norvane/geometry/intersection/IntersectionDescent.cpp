@@ -118,6 +118,13 @@ public:
         mostPlaces_ = 100 + samples;
     }
 
+    /// The pieces around cusps, which were put off until now.
+    std::vector<std::pair<CurveSearchNode*, CurveSearchNode*>> takeCusps()
+    {
+        putsOffCusps_ = false;
+        return std::move(cusps_);
+    }
+
     /// Ends the first look at the curves. Returns the pairs of pieces that ask for a second one: it comes
     /// last, so that it takes no steps from the search for all other places.
     std::vector<std::pair<CurveSearchNode*, CurveSearchNode*>> takeUnsure()
@@ -165,6 +172,17 @@ protected:
         return true;
     }
 
+    /// Leaves the pieces around a cusp until all others are done: there the curve runs back along itself, and
+    /// it takes many steps to find that it doesn't cross itself.
+    bool isPutOff(CurveSearchNode& a, CurveSearchNode& b)
+    {
+        constexpr double nearlyStraight = 0.1;
+        if (!putsOffCusps_ || OpeningAngle(a) >= nearlyStraight || OpeningAngle(b) >= nearlyStraight)
+            return false;
+        cusps_.emplace_back(&a, &b);
+        return true;
+    }
+
     bool areDisjoint(const CurveSearchNode& a, const CurveSearchNode& b) const
     {
         return BoundRecord::isDisjoint(a.bound, b.bound, tol_);
@@ -174,8 +192,8 @@ protected:
     double tol_;
 
 private:
-    std::vector<std::pair<CurveSearchNode*, CurveSearchNode*>> unsure_;
-    bool isSecondLook_ = false;
+    std::vector<std::pair<CurveSearchNode*, CurveSearchNode*>> cusps_, unsure_;
+    bool putsOffCusps_ = true, isSecondLook_ = false;
     ParamPairs found_;
     long stepsLeft_;  // how many pairs of pieces may still be looked at
     std::size_t mostPlaces_;
@@ -280,7 +298,7 @@ public:
         if (!Prepare(a_, a, tol_) || !Prepare(a_, b, tol_)) return;
         if (&a == &b) {
             // What turns by less than a radian and never back can't come to itself again.
-            if ((a.monotone && OpeningAngle(a) < 1.0) || !CanBeHalved(a)) return;
+            if ((a.monotone && OpeningAngle(a) < 1.0) || !CanBeHalved(a) || isPutOff(a, b)) return;
             descend(a.lowerHalf(), a.lowerHalf(), depth + 1);
             descend(a.lowerHalf(), a.upperHalf(), depth + 1);
             descend(a.upperHalf(), a.upperHalf(), depth + 1);
@@ -292,6 +310,8 @@ public:
             // Neighbours meet at their joint, and nowhere else unless the second one turns back.
             if (OpeningAngle(a) < nearlyStraight && OpeningAngle(b) < nearlyStraight) return;
             if (DirectionConesDisjoint(a.cone.opposite(), b.cone, tol_)) return;
+        } else if (isPutOff(a, b)) {
+            return;
         }
         if (settle(a, b)) return;
         const bool halveA = IsInMarginOf(b, a) || (!IsInMarginOf(a, b) && OpeningAngle(a) >= OpeningAngle(b));
@@ -327,6 +347,8 @@ ParamPairs DescendCurveSelf(SampledCurve& curve, double tol, double paramTol)
     SampledCurve same(curve.at.curve, curve.data);
     SelfDescent search(curve, same, tol, paramTol);
     search.descend(curve.data.root, curve.data.root);
+    for (const auto& [first, second] : search.takeCusps())
+        search.descend(*first, *second);
     for (const auto& [first, second] : search.takeUnsure())
         search.descend(*first, *second);
     return search.takeFound();

@@ -555,6 +555,19 @@ TEST(CurveIntersection, AnOffsetCrossesItselfWhereTheCurveIsTooNarrow)
     EXPECT_NEAR(list.getRecord(0).paramOther, x, 1e-8);
     EXPECT_LT(list.getRecord(0).point.distanceTo({0, 1.25, 0}), 1e-8);
     EXPECT_FALSE(Parabola().getOffsetSelfIntersections(-1.0, up, list));
+
+    // Once in every other bend of a wave.
+    constexpr int bends = 22;
+    std::vector<RyGePoint3d> points;
+    std::vector<double> knots = {0, 0};
+    for (int i = 0; i <= bends + 1; ++i)
+        points.push_back({1.0 * i, i % 2 == 0 ? -1.0 : 1.0, 0});
+    for (int i = 0; i <= bends; ++i)
+        knots.push_back(i);
+    knots.insert(knots.end(), 2, bends);
+    const RyGeImpNurbCurve3d wave(2, RyGeKnotVector(knots), points);
+    ASSERT_TRUE(wave.getOffsetSelfIntersections(0.5, up, list));
+    EXPECT_EQ(list.recordCount(), bends / 2);
 }
 
 TEST(CurveIntersection, AnOffsetSwingsAroundAHairpinInNextToNoTime)
