@@ -104,6 +104,12 @@ bool IsInMarginOf(const CurveSearchNode& piece, const CurveSearchNode& other)
     return piece.bound.extentMeasure() < margin * margin * other.bound.extentMeasure();
 }
 
+/// Whether `a` rather than `b` is to be cut up: the one that is far longer, else the one that turns more.
+bool IsFirstToHalve(const CurveSearchNode& a, const CurveSearchNode& b)
+{
+    return IsInMarginOf(b, a) || (!IsInMarginOf(a, b) && OpeningAngle(a) >= OpeningAngle(b));
+}
+
 /// The search that both descents share.
 class Descent {
 public:
@@ -271,7 +277,7 @@ public:
             return;
         constexpr double narrow = 1e-8;
         const bool isNarrow = WidthOf(a) < narrow || WidthOf(b) < narrow;
-        bool halveA = isNarrow ? WidthOf(a) > WidthOf(b) : OpeningAngle(a) >= OpeningAngle(b);
+        bool halveA = isNarrow ? WidthOf(a) > WidthOf(b) : IsFirstToHalve(a, b);
         if (!CanBeHalved(halveA ? a : b)) halveA = !halveA;
         if (!CanBeHalved(halveA ? a : b)) return;
         if (halveA) {
@@ -314,7 +320,7 @@ public:
             return;
         }
         if (settle(a, b)) return;
-        const bool halveA = IsInMarginOf(b, a) || (!IsInMarginOf(a, b) && OpeningAngle(a) >= OpeningAngle(b));
+        const bool halveA = IsFirstToHalve(a, b);
         CurveSearchNode& halved = halveA ? a : b;
         if (!CanBeHalved(halved)) return;
         CurveSearchNode *lower = &halved.lowerHalf(), *upper = &halved.upperHalf();

@@ -196,6 +196,12 @@ TEST(CurveIntersection, LongCurves)
     IntersectionRecordList list;
     IntersectCurvesGeneric(curve, curve.getInterval(), line, line.getInterval(), up, list, RyGeDefaultTol);
     EXPECT_EQ(list.recordCount(), 16);
+
+    // A circle that is as good as that line here.
+    const double radius = 1e4;
+    const RyGeImpEllipArc3d circle({4, 0.5 - radius, 0}, {1, 0, 0}, {0, 1, 0}, radius, radius);
+    curve.getIntersectionsWithCurve(circle, up, list);
+    EXPECT_EQ(list.recordCount(), 16);
 }
 
 TEST(CurveIntersection, ALoopCrossesItself)
@@ -295,6 +301,22 @@ TEST(CurveIntersection, AllCrossingsOfRandomSplinesAndNoneTwice)
         }
         EXPECT_GT(crossings, 100) << c.what;
         EXPECT_EQ(wrong, 0) << c.what;
+    }
+}
+
+TEST(CurveIntersection, SharpTurnsBesideACommonEnd)
+{
+    std::mt19937 engine(5);
+    std::uniform_real_distribution<double> coordinate(-5.0, 5.0), size(-4.0, -1.0);
+    const auto point = [&] { return RyGePoint3d{coordinate(engine), coordinate(engine), 0.0}; };
+    for (int i = 0; i < 50; ++i) {
+        const RyGePoint3d end = point(),
+                          beside = end + std::pow(10.0, size(engine)) * RyGeVector3d{0.6, 0.8, 0};
+        const RyGeImpNurbCurve3d a = Spline({point(), point(), beside, end});
+        const RyGeImpNurbCurve3d b = Spline({end, point(), point(), point()});
+        IntersectionRecordList list;
+        IntersectCurvesGeneric(a, a.getInterval(), b, b.getInterval(), up, list, RyGeDefaultTol);
+        EXPECT_TRUE(list.hasRecord(end, 1.0, 0.0, {1e-7})) << i;
     }
 }
 
