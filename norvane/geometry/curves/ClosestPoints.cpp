@@ -216,6 +216,13 @@ struct CurveGrid {
         }
     }
 
+    double length() const
+    {
+        double sum = 0.0;
+        for (int i = 1; i <= steps; ++i)
+            sum += samples[i].point.distanceTo(samples[i - 1].point);
+        return sum;
+    }
     /// Where the curve may come closer than at `sample`: across the ends when it is periodic.
     RyGeInterval around(const CurvePoint& sample) const
     {
@@ -414,6 +421,21 @@ CurvePointPair RyGeImpCurve3d::getClosestPointsToCurve(const RyGeImpCurve3d& oth
         considerAround(pair);
         considerAround(
             bringInside(DescendTowardsEachOther(*this, other, pair, gridA.reach(), gridB.reach())));
+    }
+    // All places of the grid on a large curve may be far from a small one.
+    const double lengthA = gridA.length(), lengthB = gridB.length();
+    const double nearlyNothing =
+        CurveGrid::steps * TolNear(closest.onThis.point, closest.onOther.point, tol).pointTol;
+    const bool isSmall = lengthB > CurveGrid::steps * lengthA;
+    if (std::min(lengthA, lengthB) <= nearlyNothing || !(isSmall || lengthA > CurveGrid::steps * lengthB))
+        return closest;
+    constexpr int stride = 3;
+    for (int i = stride; i < CurveGrid::steps && closest.distance() > tol.pointTol; i += stride) {
+        const CurvePoint& place = (isSmall ? gridA : gridB).samples[i];
+        if (isSmall)
+            considerAround({place, other.getClosestPointToPoint(place.point, tol)});
+        else
+            considerAround({getClosestPointToPoint(place.point, tol), place});
     }
     return closest;
 }

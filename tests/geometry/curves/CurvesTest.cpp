@@ -198,6 +198,11 @@ TEST(Curves, ClosestPairAgreesWithSampling)
     const FormulaCurve c = Cubic({{{-0.7, 0.8, 0}, {0.4, 0.8, 0}, {1, -0.6, 0}, {-1, 1.8, 0}}}, -1, 1);
     const FormulaCurve d = Cubic({{{-0.1, -0.8, 0}, {0, 0.2, 0}, {0, -0.4, 0}, {-1, -1.4, 0}}}, -1, 1);
     EXPECT_NEAR(c.distanceToCurve(d), 0.0, 1e-9);
+
+    // One that is far smaller than the other.
+    const RyGePoint3d points[] = {{1002, 0, 0}, {1002, -2, 0}, {1001, -3, 0}, {1003, -2, 0}};
+    const RyGeImpEllipArc3d large({}, {1, 0, 0}, {0, 1, 0}, 1000, 1000);
+    EXPECT_NEAR(RyGeImpNurbCurve3d(points).distanceToCurve(large), 1.752252, 1e-6);
 }
 
 TEST(Curves, PerpendicularFootNearestToTheStart)
