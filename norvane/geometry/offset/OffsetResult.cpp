@@ -56,6 +56,7 @@ CurveOffset BuildOffsetResult(const RyGeImpCurve3d& base, std::unique_ptr<RyGeIm
     auto closed = std::make_unique<RyGeImpCompositeCurve3d>();
     closed->setTypeCode(base.is2d() ? -EntityKind::compositeCurve2d : EntityKind::compositeCurve);
     closed->append(std::move(offset));
+    if (closed->componentCount() == 0) return {};  // no numbers
     closed->append(std::move(seam.arc));
     for (RyGeInterval& stretch : result.backward)
         stretch = {closed->paramAt(0, stretch.lower), closed->paramAt(0, stretch.upper)};

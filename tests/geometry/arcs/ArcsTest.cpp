@@ -409,6 +409,8 @@ TEST(Arcs, UndefinedAndExtremeInputComesBackAtOnce)
         EXPECT_EQ(usual.isOnAtParam(v), std::isfinite(v));
     }
     EXPECT_EQ(usual.getClosestPointToPoint({nan, 0, 0}).parameter, 0.0);
+    const RyGeImpEllipArc3d endlesslyFar({infinity, 0, 0}, xAxis, yAxis, 2, 1);
+    EXPECT_EQ(endlesslyFar.makeOffsetCurve(1e300, zAxis).entity, nullptr);
     RyGeImpEllipArc3d arc = EllipseInPlane(2, 1, 1, 2);
     arc.setInterval(RyGeInterval(0.0, nan));
     EXPECT_EQ(arc.startParam(), 1.0);
