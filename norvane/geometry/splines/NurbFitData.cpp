@@ -141,8 +141,9 @@ RyGeImpNurbCurve3d::RyGeImpNurbCurve3d(const RyGeImpFitData3d& fitData)
     interpolate(fitData);
 }
 
-bool RyGeImpNurbCurve3d::interpolate(const RyGeImpFitData3d& data)
+bool RyGeImpNurbCurve3d::interpolate(RyGeImpFitData3d data)
 {
+    data.updateParams();  // a transform of the data leaves them behind, but not the tangents
     if (data.controlPointCount() == 0 || !IsFinite(data)) return false;
     CubicSpline spline;
     if (data.cornerIndices().empty()) {

@@ -59,7 +59,8 @@ public:
 
     std::unique_ptr<RyGeImpObject> copy() const override { return std::make_unique<RyGeImpFitData3d>(*this); }
     bool isEqualTo(const RyGeImpEntity3d& other, const RyGeTol& tol = RyGeDefaultTol) const override;
-    /// The parameters stay. Tangents follow as if they were calculated again.
+    /// The parameters stay, while a curve through the points has them calculated again. Tangents follow as
+    /// if they were.
     void transformBy(const RyGeMatrix3d& transform) override;
     void reverseParam() override;
     /// Whether it is one of the fit points.

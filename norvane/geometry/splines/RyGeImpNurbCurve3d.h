@@ -164,7 +164,7 @@ private:
 
     /// Makes this the curve through the fit points, which keeps the data. False, with the curve unchanged,
     /// when there are no points, or when a coordinate or a parameter is no number.
-    bool interpolate(const RyGeImpFitData3d& data);
+    bool interpolate(RyGeImpFitData3d data);
     /// The same from corner to corner. Where this curve still fits its data, it stays as it is.
     Norvane::Ko::detail::CubicSpline interpolateBetweenCorners(const RyGeImpFitData3d& data) const;
     bool fits(const RyGeImpFitData3d& data, const std::vector<double>& params, int first, int last) const;

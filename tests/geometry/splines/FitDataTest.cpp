@@ -98,10 +98,15 @@ TEST(FitData, TangentsFollowATransform)
     {
         RyGeImpFitData3d data(zigzag, parametrization);
         data.setStartTangent({0, 3, 0});
+        RyGeImpNurbCurve3d expected{data};
         data.transformBy(twice);
         EXPECT_NEAR(data.startTangent().y, length, 1e-12);
         EXPECT_EQ(data.endTangent(), RyGeZeroVector3d);
         EXPECT_EQ(data.controlPointAt(1), (RyGePoint3d{8, 0, 0}));
+
+        const RyGeImpNurbCurve3d curve{data};
+        expected.transformBy(twice);
+        EXPECT_TRUE(curve.controlPointAt(1).isEqualTo(expected.controlPointAt(1)));
     }
 }
 
