@@ -102,8 +102,14 @@ void RyGeImpFitData3d::makeClosed()
 {
     if (controlPointCount() < 2) return;
     if (!isClosed()) insertPointAt(controlPointCount(), RyGePoint3d(points_[0]));
-    if (startTangent_.isEqualTo(RyGeZeroVector3d))
-        setStartTangent((points_[1] - points_[controlPointCount() - 2]).normalized());
+    updateParams();
+    if (startTangent_.isEqualTo(RyGeZeroVector3d)) {
+        // Across the seam the parameter grows as it does on both sides.
+        const int last = controlPointCount() - 1;
+        const double way = points_[0].distanceTo(points_[1]) + points_[last - 1].distanceTo(points_[last]);
+        const double growth = knots_[1] - knots_[0] + knots_[last] - knots_[last - 1];
+        setStartTangent((growth > 0.0 ? way / growth : 1.0) * (points_[1] - points_[last - 1]).normalized());
+    }
     setEndTangent(startTangent_);
 }
 

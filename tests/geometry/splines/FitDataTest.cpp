@@ -291,6 +291,13 @@ TEST(FitData, ClosesCurves)
     EXPECT_TRUE(curve.getBreakParams({1e-6, 1e-6}).empty());
     EXPECT_EQ(curve.fitData()->startTangent(), curve.fitData()->endTangent());
 
+    // A small one doesn't swing out at the seam.
+    RyGeImpFitData3d data(zigzag, uniform);
+    data.scaleBy(0.001, {});
+    curve = RyGeImpNurbCurve3d(data);
+    curve.closeCurve();
+    EXPECT_LT(RyGeCurveLength(curve), 0.05);
+
     RyGeImpNurbCurve3d polygon(3, RyGeKnotVector({0, 0, 0, 0, 1, 1, 1, 1}),
                                std::vector<RyGePoint3d>{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}});
     polygon.closeCurve();
