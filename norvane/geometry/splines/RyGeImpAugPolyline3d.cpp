@@ -78,6 +78,12 @@ void RyGeImpAugPolyline3d::onLinkedTransformed(RyGeObjectLink& link, const RyGeM
 
 void RyGeImpAugPolyline3d::updateParamsFrom(int first)
 {
+    if (hasDerivatives()) {
+        // So far the parameters are those of the source, in which a part of the polyline is given.
+        const RyGeInterval whole = knotRange();
+        const bool isPart = interval_.lower > whole.lower || interval_.upper < whole.upper;
+        if (!isPart) first = 0;
+    }
     derivatives_.clear();
     RyGeImpPolyline3d::updateParamsFrom(first);
 }

@@ -41,10 +41,18 @@ TEST(AugPolyline, KeepsWhatItWasSampledFrom)
     EXPECT_EQ(first->getInterval().upper, 0.7);
     EXPECT_EQ(second->getInterval().upper, 2);
 
-    polyline.updateParams();
+    polyline.setControlPointAt(2, {9, 9, 9});
     EXPECT_FALSE(polyline.hasDerivatives());
     EXPECT_EQ(polyline.getInterval().lower, 0);
+    EXPECT_NEAR(polyline.endParam(), RyGeCurveLength(polyline), 1e-12);
     EXPECT_TRUE(polyline.splitAtParam(1).first);
+
+    // A part stays the same part.
+    polyline = RyGeImpAugPolyline3d(parabola, -1, 2, 0.01);
+    polyline.setInterval({-0.5, 0.5});
+    polyline.setControlPointAt(polyline.controlPointCount() - 1, {9, 9, 9});
+    EXPECT_EQ(polyline.getInterval().lower, -0.5);
+    EXPECT_EQ(polyline.getInterval().upper, 0.5);
 }
 
 TEST(CachedCurveSamples, LastAsLongAsTheCurveStaysTheSame)
