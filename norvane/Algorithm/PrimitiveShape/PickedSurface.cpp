@@ -69,6 +69,22 @@ double FitAnew(Primitive& surface, const SurfaceRegion& sample)
     return Fit(surface, sample);
 }
 
+/// By how much fits to computed points, which have no noise, may be off beside them.
+double RoundingOf(const SurfaceRegion& sample)
+{
+    constexpr double share = 1e-7;
+    double width = 0.0;
+    for (const RyGePoint3d& p : sample.points)
+        width = std::max(width, p.distanceTo(sample.points.front()));
+    return share * width;
+}
+
+/// The distance with its sign, but not rounded to single precision as that of cylinders is.
+double ExactDistance(const Primitive& surface, const RyGePoint3d& p)
+{
+    return std::copysign(DistanceFrom(surface, p), surface.SignedDistance(p));
+}
+
 /// Looks for samples in which no step leads across an edge.
 class StartSearch {
 public:
@@ -232,10 +248,10 @@ private:
     /// Whether a point and its neighbours together lie on the surface. Strays among them don't count.
     bool follow(const Primitive& surface, const RyGePoint3d& p, const std::vector<std::size_t>& around) const
     {
-        double sum = surface.SignedDistance(p);
+        double sum = ExactDistance(surface, p);
         std::size_t count = 1;
         for (const std::size_t i : around) {
-            const double distance = surface.SignedDistance(points_.pointAt(i));
+            const double distance = ExactDistance(surface, points_.pointAt(i));
             if (std::abs(distance) > single_.distance) continue;
             sum += distance;
             ++count;
@@ -295,7 +311,9 @@ std::optional<SurfaceStart> FindSurfaceStart(FreePoints& points, std::size_t pic
         if (!best || start->sample.size() > best->sample.size()) best = std::move(start);
         if (best->sample.size() >= fewest) break;
     }
-    if (best) FitAnew(surface, best->sample);
+    if (!best) return std::nullopt;
+    FitAnew(surface, best->sample);
+    best->deviation = std::max(best->deviation, RoundingOf(best->sample));
     return best;
 }
 

@@ -159,6 +159,20 @@ TEST(Propagate, APipeAlongWhichAScannersLinesRun)
     }
 }
 
+TEST(Propagate, ComputedPointsWithoutNoise)
+{
+    Scene scene(0.02);
+    scene.addCylinder({0, 0, 0}, {0, 0, 1.5}, 0.2);
+    TestData data(scene.hostPoints());
+    for (std::size_t pick = 0; pick < scene.size(); pick += scene.size() / 5) {
+        SCOPED_TRACE(pick);
+        Cylinder pipe;
+        ASSERT_EQ(PropagateCylinder(data.handle, data.handle.pointAt(pick), {}, pipe, nullptr),
+                  ErrorCode::Success);
+        EXPECT_NEAR(pipe.length, 1.5, 0.05);
+    }
+}
+
 TEST(Propagate, AnswersOnlyTheKindsThatAreThere)
 {
     constexpr int picksOfEach = 4;
