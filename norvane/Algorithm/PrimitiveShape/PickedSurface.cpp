@@ -183,6 +183,13 @@ public:
         return true;
     }
 
+    /// Takes what lies ahead on the ring of which the region is a part.
+    void goOnAlong(TorusPrimitive ring, GrowingRegion& region, const Progress& progress)
+    {
+        leaveOutWhatIsOff(ring, region);
+        spread(ring, region, progress);
+    }
+
 private:
     /// Fits to more points take longer and move a surface by much less than its points scatter.
     static constexpr std::size_t enough = 300;
@@ -329,12 +336,21 @@ bool GrowWithinNoise(FreePoints& points, const SurfaceStart& start, Primitive& s
         static_cast<SurfaceRegion&>(region) = std::move(own);
         return true;
     };
-    if (const auto* torus = dynamic_cast<const TorusPrimitive*>(&surface)) {
+    if (auto* torus = dynamic_cast<TorusPrimitive*>(&surface)) {
         // With rougher fits, a third of the picks on wide, gentle bends such as tunnels get nothing.
         constexpr double fitTolerance = 1e-6;
         ElbowPrimitive elbow(torus->shape, start.sample.points, fitTolerance);
-        return growth.grow(elbow, region, progress) &&
-               keepThoseBeside([&](const RyGePoint3d& p) { return elbow.isBesideElbow(p); });
+        if (!growth.grow(elbow, region, progress)) return false;
+        const std::size_t size = region.size();
+        keepThoseBeside([&](const RyGePoint3d& p) { return elbow.isBesideElbow(p); });
+        // Beyond its ends an elbow counts as straight. Where no pipe lies there, the bend may go on.
+        constexpr double nearlyAll = 0.9;
+        if (static_cast<double>(region.size()) > nearlyAll * static_cast<double>(size)) {
+            // From the ring of the start, a fit to so much more may end far off.
+            torus->shape = elbow.torus;
+            growth.goOnAlong(*torus, region, progress);
+        }
+        return true;
     }
     if (const auto* sphere = dynamic_cast<const SpherePrimitive*>(&surface)) {
         DomePrimitive dome(sphere->shape);

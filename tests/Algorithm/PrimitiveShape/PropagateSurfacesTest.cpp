@@ -212,6 +212,24 @@ TEST(Propagate, AnswersOnlyTheKindsThatAreThere)
     }
 }
 
+TEST(Propagate, TellsHowFarRingsAndLongBendsGo)
+{
+    const QuadricOption option = {.computeExtent = true};
+    for (const double sweep : {std::numbers::pi, 1.99 * std::numbers::pi}) {
+        Scene scene(0.02, 0.001);
+        scene.addTorus({0, 0, 0}, {0, 0, 1}, {0.5, 0, 0}, 0.1, sweep);
+        TestData data(scene.hostPoints());
+        for (std::size_t pick = 0; pick < scene.size(); pick += scene.size() / 5) {
+            SCOPED_TRACE(pick);
+            Torus ring;
+            ASSERT_EQ(PropagateTorus(data.handle, data.handle.pointAt(pick), option, ring, nullptr),
+                      ErrorCode::Success);
+            const double covered = ring.endAngle - ring.startAngle;
+            EXPECT_NEAR(covered < 0.0 ? covered + 2.0 * std::numbers::pi : covered, sweep, 0.2);
+        }
+    }
+}
+
 TEST(Propagate, SurfacesEndWhereTheyGoOverIntoOthers)
 {
     // A tank with a dome and a hopper, and a pipe with an elbow.
