@@ -174,7 +174,10 @@ bool CylinderExtraction::DetectCircle(const std::vector<RyGePoint3d>& points, co
     CircleDetector2d detector;
     detector.points = section;
     detector.progress = &progress;
-    if (!RunDetector(detector, circleFittingType_)) return false;
+    // Of several cylinders each gets points of the others, whose normals would suit it.
+    const bool hasStrays = instanceCount_ > 1 && circleFittingType_ == CircleFittingType::Algebraic;
+    // In large units, cylinders are too thin for the robust search.
+    if (!(hasStrays && detector.RobustFit()) && !RunDetector(detector, circleFittingType_)) return false;
 
     const ContiguousRange extent = LongestContiguousRange(heights, WidestGap(heights, detector.radius))
                                        .value_or(ContiguousRange{heights.front(), 0.0});

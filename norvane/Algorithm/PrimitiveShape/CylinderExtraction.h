@@ -22,7 +22,7 @@ public:
     /// How many cylinders to find, one to begin with. Several are found among fewer than 1,000 points only.
     void SetNumOfInstance(int count) { instanceCount_ = static_cast<std::size_t>(count); }
     Norvane::Ko::CircleFittingType GetCircleFittingType() const { return circleFittingType_; }
-    /// How the circle is found, by least squares to begin with.
+    /// How the circle is found, by least squares to begin with; for several cylinders that means `Robust`.
     void SetCircleFittingType(Norvane::Ko::CircleFittingType type) { circleFittingType_ = type; }
 
     // Kept for hosts that set them; the extraction reads none of them.

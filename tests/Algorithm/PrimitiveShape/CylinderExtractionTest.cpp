@@ -71,8 +71,6 @@ TEST(CylinderExtraction, CrossingCylinders)
     scene.addCylinder({2, 0, 1}, {3, 0, 0}, 0.1);
     CylinderExtraction extraction;
     extraction.SetNumOfInstance(2);
-    // Each cylinder has normals that would suit the other one.
-    extraction.SetCircleFittingType(CircleFittingType::Robust);
     const PointRegion region = RegionOf(scene, 999);
     ASSERT_EQ(extraction.Extract(region.points, region.normals, DummyProgress::instance()),
               ErrorCode::Success);
