@@ -5,6 +5,7 @@
 #include <deque>
 #include <numbers>
 
+#include "norvane/Algorithm/PrimitiveShape/AxisFit.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderFitting.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderPrimitive.h"
 #include "norvane/Algorithm/PrimitiveShape/CylinderSums.h"
@@ -12,6 +13,7 @@
 #include "norvane/core/data/MeanSpacing.h"
 #include "norvane/core/data/PCDataDefault.h"
 #include "norvane/core/data/ValueConversions.h"
+#include "norvane/core/fitting/PlaneFit.h"
 #include "norvane/core/grids/BoxWithoutStrays.h"
 #include "norvane/core/grids/PCXYZSpace.h"
 #include "norvane/core/numeric/PlaneFrame.h"
@@ -38,6 +40,18 @@ struct CylinderTolerance {
                std::abs(across.dotProduct(normal)) >= cosine * length;
     }
 };
+
+/// Whether all points lie in one row around a cylinder, as computed ones may: no fit finds its axis there.
+bool IsSingleRow(const SurfaceRegion& sample)
+{
+    constexpr double alongRow = 0.1;
+    if (SpreadOfCurvedSurface(sample.points)) return false;
+    PlaneFitRecord plane;
+    FitPlane(plane, sample.points.data(), sample.size());
+    return std::ranges::all_of(sample.normals, [&](const RyGeVector3d& normal) {
+        return std::abs(normal.dotProduct(plane.normal)) < alongRow;
+    });
+}
 
 /// Fits a cylinder to the few points of a sample. False when they determine none.
 bool FitSample(CylinderCandidate& sample)
@@ -238,17 +252,20 @@ bool AutoCylinderDetectHandle::findSeed(PCIndexGrid& cell, CylinderCandidate& se
         const std::size_t start = draw % count;
         if (tried[start]) continue;
         tried[start] = true;
-        data.getRadiusNeighbours(start, reach, neighbours);
-        neighbours.resize(std::min(neighbours.size(), largestSample));
-        if (neighbours.size() < fewestPoints) continue;
-
         const auto gather = [&](const std::vector<std::size_t>& positions) {
             CylinderCandidate gathered;
             for (std::size_t i : positions)
                 gathered.append(all, i);
             return gathered;
         };
-        CylinderCandidate sample = gather(neighbours);
+        const auto sampleWithin = [&](double radius) {
+            data.getRadiusNeighbours(start, radius, neighbours);
+            neighbours.resize(std::min(neighbours.size(), largestSample));
+            return gather(neighbours);
+        };
+        CylinderCandidate sample = sampleWithin(reach);
+        if (sample.size() < fewestPoints) continue;
+        if (IsSingleRow(sample)) sample = sampleWithin(2.0 * reach);
         const auto isInlier = [&](std::size_t i) {
             return tolerance_.accepts(sample.shape, all.points[i], all.normals[i]);
         };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "norvane/api/Shapes.h"
 #include "norvane/core/data/ValueConversions.h"
@@ -101,6 +102,26 @@ TEST(DetectCylinders, UprightPipesSeenFromATripod)
     for (const Pipe& pipe : pipes)
         EXPECT_EQ(CountOf(pipe, result.cylinders), 1) << pipe.base.x << ' ' << pipe.base.y;
     EXPECT_EQ(result.cylinders.size(), std::size(pipes));
+}
+
+TEST(DetectCylinders, ComputedPointsInLevelRows)
+{
+    constexpr int pointsInRow = 72;
+    constexpr double radius = 0.2, step = 2.0 * std::numbers::pi * radius / pointsInRow;
+    for (const double rowDistance : {3.0 * step, 4.0 * step, 5.0 * step}) {
+        SCOPED_TRACE(rowDistance);
+        std::vector<Point3d> points;
+        for (double z = 0.0; z < 2.0; z += rowDistance) {
+            for (int k = 0; k < pointsInRow; ++k)
+                points.push_back(
+                    {radius * std::cos(k * step / radius), radius * std::sin(k * step / radius), z});
+        }
+        TestData data(points);
+        CylinderResult result;
+        DetectCylinders(data.handle, defaultAutoCylinderOption(), result, nullptr);
+        ASSERT_EQ(result.cylinders.size(), 1u);
+        EXPECT_NEAR(result.cylinders[0].radius, radius, 1e-6);
+    }
 }
 
 TEST(DetectCylinders, EndsWhereThePipeDoesAmongStrayPoints)
