@@ -41,6 +41,16 @@ bool IsBent(const SurfaceRegion& region)
     return bending && bending->turn > leastTurn && bending->significance > byChance;
 }
 
+/// Whether the region turns by so little of a ball or cylinder that it is a wall. Without noise, a few points
+/// of the next wall make it fit a huge one.
+bool IsAllButFlat(double radius, const SurfaceRegion& region)
+{
+    constexpr double leastTurn = 0.003;
+    const RyGePoint3d& first = region.points.front();
+    return std::ranges::all_of(
+        region.points, [&](const RyGePoint3d& p) { return p.distanceTo(first) < leastTurn * radius; });
+}
+
 // A kind that is told by fewer numbers is the right one unless another fits better by more than chance.
 constexpr double byMoreThanChance = 1.05, aboutAsWell = 0.98;
 
@@ -135,12 +145,14 @@ bool IsOfItsKind(PCDataBase& data, const Primitive& surface, const QuadricSurfac
     const bool mayBeLow = surface.Identifier() == Primitive::cylinderKind;
     const double lowest = mayBeLow ? LowestCylinder(data) : std::numeric_limits<double>::infinity();
     if (!IsClearlyCurved(surface, region, lowest)) return false;
-    if (const auto* sphere = dynamic_cast<const SpherePrimitive*>(&surface)) return IsBall(*sphere, region);
+    if (const auto* sphere = dynamic_cast<const SpherePrimitive*>(&surface))
+        return !IsAllButFlat(sphere->shape.radius, region) && IsBall(*sphere, region);
     if (const auto* cylinder = dynamic_cast<const CylinderPrimitive*>(&surface)) {
         // A short piece of the rings that scanners draw on a ceiling fits a strip of one.
         const bool isLarge = propagation.region().size() > enough;
         // Noise alone, about a flat surface, looks like a thin one.
         return cylinder->shape.radius >= ReachOfNoise(data) &&
+               !IsAllButFlat(cylinder->shape.radius, region) &&
                (isLarge || LiesAround(*cylinder, region.points, leastTurnOfCylinder)) &&
                IsPipe(*cylinder, region) && !IsRoundHead(*cylinder, region, pick) &&
                !IsEdge(data, *cylinder, region, propagation.start());

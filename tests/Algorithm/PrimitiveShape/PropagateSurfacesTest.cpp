@@ -162,10 +162,17 @@ TEST(Propagate, APipeAlongWhichAScannersLinesRun)
 TEST(Propagate, ComputedPointsWithoutNoise)
 {
     Scene scene(0.02);
-    scene.addCylinder({0, 0, 0}, {0, 0, 1.5}, 0.2);
+    const int onPipe = scene.addCylinder({0, 0, 0}, {0, 0, 1.5}, 0.2);
+    scene.addBox({1, 0, 0}, {2, 1, 1});
     TestData data(scene.hostPoints());
-    for (std::size_t pick = 0; pick < scene.size(); pick += scene.size() / 5) {
+    for (std::size_t pick = 0; pick < scene.size(); pick += 400) {
         SCOPED_TRACE(pick);
+        if (scene.labels()[pick] != onPipe) {
+            Sphere ball;
+            EXPECT_EQ(PropagateSphere(data.handle, data.handle.pointAt(pick), {}, ball, nullptr),
+                      ErrorCode::Failed);
+            continue;
+        }
         Cylinder pipe;
         ASSERT_EQ(PropagateCylinder(data.handle, data.handle.pointAt(pick), {}, pipe, nullptr),
                   ErrorCode::Success);
