@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "norvane/geometry/curves/CurvePairs.h"
 #include "norvane/geometry/intersection/CurveIntersection.h"
@@ -98,9 +100,26 @@ bool RyGeImpCurve3d::getSelfIntersections(const RyGeInterval& first, const RyGeI
                                           const RyGeVector3d& normal, IntersectionRecordList& list,
                                           const RyGeTol& tol) const
 {
-    return RyGeIntervalEquals(first, second)
-               ? FindOffsetSelfIntersections(*this, first, normal, list, tol)
-               : IntersectCurvesGeneric(*this, first, *this, second, normal, list, tol);
+    if (RyGeIntervalEquals(first, second))
+        return FindOffsetSelfIntersections(*this, first, normal, list, tol);
+    const bool isBounded = first.isBounded() && second.isBounded();
+    if (!isBounded || !(first.lower < second.upper && second.lower < first.upper))
+        return IntersectCurvesGeneric(*this, first, *this, second, normal, list, tol);
+
+    // What both parts have in common meets itself everywhere: search the whole way once instead.
+    const RyGeInterval whole(std::min(first.lower, second.lower), std::max(first.upper, second.upper));
+    IntersectionRecordList found;
+    FindOffsetSelfIntersections(*this, whole, normal, found, tol);
+    list.clear();
+    const auto holds = [](const RyGeInterval& part, double t) { return t >= part.lower && t <= part.upper; };
+    for (int i = 0; i < found.recordCount(); ++i) {
+        IntersectionRecord record = found.getRecord(i);
+        if (holds(first, record.paramThis) && holds(second, record.paramOther)) list.append(record);
+        std::swap(record.paramThis, record.paramOther);
+        std::swap(record.codeThis, record.codeOther);
+        if (holds(first, record.paramThis) && holds(second, record.paramOther)) list.append(record);
+    }
+    return !list.isEmpty();
 }
 
 bool RyGeImpCurve3d::getOffsetSelfIntersections(double distance, const RyGeVector3d& normal,

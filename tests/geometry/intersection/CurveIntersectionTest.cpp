@@ -217,6 +217,11 @@ TEST(CurveIntersection, ALoopCrossesItself)
     EXPECT_NEAR(list.getRecord(0).paramThis, -1.0, 1e-10);
     EXPECT_NEAR(list.getRecord(0).paramOther, 1.0, 1e-10);
     EXPECT_FALSE(FindOffsetSelfIntersections(loop, {-0.9, 1.5}, up, list, RyGeDefaultTol));
+    // Parts that have a stretch in common.
+    ASSERT_TRUE(loop.getSelfIntersections({-1.5, 0.5}, {-0.5, 1.5}, up, list));
+    ASSERT_EQ(list.recordCount(), 1);
+    EXPECT_NEAR(list.getRecord(0).paramThis, -1.0, 1e-10);
+    EXPECT_FALSE(loop.getSelfIntersections({-1.5, 0.2}, {-0.2, 0.9}, up, list));
 
     // Its halves meet end to end, which isn't all.
     RyGeImpNurbCurve3d before = loop, behind = loop;
