@@ -1,6 +1,7 @@
 #include "norvane/geometry/intersection/CurveIntersection.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 #include <optional>
@@ -118,6 +119,16 @@ RyGePoint3d PlaceBetween(const RyGeImpCurve3d& curve, double from, double to, co
     return curve.evalPoint(isOverEnds && between > interval.upper ? between - length : between);
 }
 
+/// Whether a curve doesn't leave a place between two parameters, as the offset of an arc around its centre.
+bool StandsStill(const RyGeImpCurve3d& curve, double from, double to, RyGeTol tol)
+{
+    tol.pointTol *= 4.0;  // each end may be off by more than one
+    const RyGePoint3d place = curve.evalPoint(from);
+    return std::ranges::all_of(std::array{0.262, 0.5, 0.738}, [&](double part) {
+        return curve.evalPoint(std::lerp(from, to, part)).isEqualTo(place, tol);
+    });
+}
+
 }  // namespace
 
 bool HasMeeting(const IntersectionRecordList& list, const IntersectionRecord& record, const RyGeImpCurve3d& a,
@@ -184,6 +195,7 @@ bool FindOffsetSelfIntersections(const RyGeImpCurve3d& curve, const RyGeInterval
     });
     const double paramTol = fastest > 0.0 ? near.pointTol / fastest : near.pointTol;
     ParamPairs found = DescendCurveSelf(*samples, near.pointTol, paramTol);
+    std::erase_if(found, [&](const auto& pair) { return StandsStill(curve, pair.first, pair.second, near); });
 
     double period = 0.0;
     // The ends of a whole turn are rounded, each on its own.

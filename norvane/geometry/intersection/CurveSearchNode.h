@@ -19,6 +19,8 @@ struct CurveSearchNode {
     /// Whether this is a row of stretches, each with samples of its own. Its halves are known from the start,
     /// and the samples at its `middle` don't tell how the curve runs.
     bool isRow = false;
+    /// Whether the curve doesn't leave its place here, so that it can't meet itself.
+    bool standsStill = false;
 
     /// Whether bound and cone are known.
     bool boundValid = false;

@@ -301,6 +301,7 @@ public:
     {
         constexpr double nearlyStraight = 0.1;
         if (!mayGoOn(depth) || WidthOf(a) < shortest_ || WidthOf(b) < shortest_) return;
+        if (a.standsStill || b.standsStill) return;
         if (!Prepare(a_, a, tol_) || !Prepare(a_, b, tol_)) return;
         if (&a == &b) {
             // What turns by less than a radian and never back can't come to itself again.

@@ -35,6 +35,20 @@ bool HidesATurn(const SampleList& samples, int dimension, int first, int last, d
     return false;
 }
 
+/// Whether the curve doesn't leave its place, as the offset of an arc around its centre. The directions at
+/// the samples then say nothing of how far it gets.
+bool StandsStill(const SampleList& samples, int dimension, int first, int last)
+{
+    const auto placeOf = [&](std::span<const double> node) {
+        return RyGePoint3d{node[0], node[1], dimension > 2 ? node[2] : 0.0};
+    };
+    const RyGePoint3d place = placeOf(samples.node(first));
+    const RyGeTol tol = TolNear(place, place, RyGeDefaultTol);
+    bool isStill = true;
+    samples.forEachNode(first, last, [&](auto node) { isStill &= placeOf(node).isEqualTo(place, tol); });
+    return isStill;
+}
+
 }  // namespace
 
 RyGeCurveSampleData::RyGeCurveSampleData(const RyGeImpCurve3d& curve, const RyGeInterval& interval,
@@ -82,6 +96,7 @@ void RyGeCurveSampleData::sample(const RyGeImpCurve3d& curve, std::span<const do
                           node.last);
     }
     node.middle = samples.middleNode(node.first, node.last);
+    node.standsStill = StandsStill(samples, frame_.dimension, node.first, node.last);
 }
 
 void RyGeCurveSampleData::reframe(const SampleFrame& frame)

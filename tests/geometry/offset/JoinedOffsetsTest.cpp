@@ -60,6 +60,16 @@ Curve Drop()
     return std::make_shared<RyGeImpNurbCurve3d>(controls);
 }
 
+/// Two sides of 5 with a quarter of a circle of radius 1 between them, as one spline.
+Curve RoundedCorner()
+{
+    const RyGePoint3d points[] = {{-5, 0, 0}, {-2, 0, 0}, {0, 0, 0}, {1, 0, 0},
+                                  {1, 1, 0},  {1, 3, 0},  {1, 6, 0}};
+    const double weights[] = {1, 1, 1, std::sqrt(0.5), 1, 1, 1};
+    return std::make_shared<RyGeImpNurbCurve3d>(2, RyGeKnotVector({0, 0, 0, 1, 1, 2, 2, 3, 3, 3}), points,
+                                                weights);
+}
+
 /// A closed cubic with three bays.
 Curve Clover()
 {
@@ -142,6 +152,8 @@ TEST(JoinedOffsets, LengthsByFormula)
         {"into a drop", Drop(), 0.2, {1.3531192}},
         {"far into a closed spline", Clover(), 2.463, {9.25}, OffsetCorner::arc, 0.01},
         {"beside a segment", std::make_shared<RyGeSegment3d>(RyGePoint3d{}, RyGePoint3d{10, 0, 0}), 1, {10}},
+        {"beside a corner, as far as it is rounded", RoundedCorner(), 1, {10}},
+        {"on the other side of it", RoundedCorner(), -1, {10 + pi}},
         {"no distance", square, 0, {40}},
     };
     for (const Case& c : cases) {
