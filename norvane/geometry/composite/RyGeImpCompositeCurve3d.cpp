@@ -148,9 +148,14 @@ void RyGeImpCompositeCurve3d::transformBy(const RyGeMatrix3d& transform)
 {
     RyGeVector3d image;
     image.setToProduct(transform, {1.0, 0.0, 0.0});
-    const double scale = image.length();
+    double scale = image.length();
     for (const auto& component : components_)
         component->transformBy(transform);
+    // A projection along X leaves nothing of this axis, but perhaps something of the curve.
+    constexpr double flattened = 1e-9;
+    const auto isLeft = [](const auto& component) { return !component->hasShrunkToPoint(); };
+    if (!(scale > flattened * transform.scale()) && std::ranges::any_of(components_, isLeft))
+        scale = transform.scale();
     for (double& position : breaks_)
         position *= scale;
     interval_.lower *= scale;

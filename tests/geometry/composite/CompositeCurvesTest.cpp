@@ -248,4 +248,9 @@ TEST(CompositeCurve, WithoutLength)
     flattened.transformBy(RyGeMatrix3d::makeScaling(0.0, {1, 2, 3}));
     ExpectPoint(flattened.evalPoint(0.0), {1, 2, 3});
     EXPECT_EQ(flattened.getClosestPointToPoint({5, 5, 5}).parameter, 0.0);
+
+    RyGeImpCompositeCurve3d seenAlongX = Path();
+    const RyGePoint3d end = seenAlongX.getIntervalWithEnds().end;
+    seenAlongX.transformBy(RyGeMatrix3d::makeParallelProjection({{}, {1, 0, 0}}, {1, 0, 0}));
+    ExpectPoint(seenAlongX.getIntervalWithEnds().end, {0, end.y, end.z});
 }
